@@ -1,0 +1,51 @@
+import type { RequestListener } from 'node:http';
+import { start, type Running } from './main';
+import { readSettings, SettingError, type Settings } from './settings';
+
+/** What the person at the terminal should do about an error; null when it is a fault of ours. */
+function advice(error: unknown, port: number | undefined): string | null {
+  if (error instanceof SettingError) return error.message;
+  switch ((error as NodeJS.ErrnoException).code) {
+    case 'EADDRINUSE':
+      return `Port ${port} is taken. Stop what uses it, or choose another: PORT=8400 npm start`;
+    case 'EACCES':
+      return `Not allowed: ${(error as Error).message}. Choose another PORT or DATA_DIR`;
+    case 'ENOSPC':
+      return 'The disk is full. Make room, or set DATA_DIR to a folder on another disk';
+    default:
+      return null;
+  }
+}
+
+/** Runs the services until Ctrl+C. */
+export async function run(
+  env = process.env,
+  options = process.argv.slice(2),
+  page?: RequestListener,
+): Promise<Running | null> {
+  let settings: Settings | undefined;
+  try {
+    settings = readSettings(env, options);
+    const running = await start(settings, page);
+    let stopping = false;
+    for (const signal of ['SIGINT', 'SIGTERM'] as const)
+      process.on(signal, () => {
+        if (stopping) process.exit(1);
+        stopping = true;
+        void running.close().finally(() => process.exit(0));
+      });
+    console.log(`
+  The classroom is open:  ${running.address}
+
+  To be two people at once, open it in two browser profiles (or one private window),
+  enter the same room name, and be teacher in one and student in the other.
+  Ctrl+C ends everything.
+`);
+    return running;
+  } catch (error) {
+    const line = advice(error, settings?.port);
+    console.error(line ?? error);
+    process.exitCode = 1;
+    return null;
+  }
+}

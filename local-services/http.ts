@@ -1,0 +1,163 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { ReplyCode } from '../src/wire/rest';
+import type { Host } from './host';
+
+/** A refusal that the caller is told with its code. Anything else that is thrown is a fault of ours. */
+export class Refusal extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export interface Call {
+  method: string;
+  /** Values of the route's ":name" segments, decoded. */
+  params: Record<string, string>;
+  query: URLSearchParams;
+  headers: IncomingMessage['headers'];
+  /** The JSON body; an empty record when there is none. */
+  body: Record<string, unknown>;
+  raw: Buffer;
+}
+
+/** What a route answers: `data` of the envelope, or a reply of its own with `reply`. */
+export type Route = (call: Call) => unknown;
+
+/** Sent as it stands, without the envelope. */
+export class Bare {
+  constructor(
+    readonly body: string | Buffer | object,
+    readonly type = 'application/json',
+  ) {}
+}
+
+interface Entry {
+  method: string;
+  segments: string[];
+  route: Route;
+}
+
+const MAX_BODY_BYTES = 2_000_000;
+
+const CORS = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, DELETE',
+  'Access-Control-Allow-Headers':
+    'content-type, x-orvana-token, x-orvana-uid, token, authorization, sign, timestamp, range, x-packet-service-type, x-packet-uri',
+  'Access-Control-Expose-Headers': 'Content-Length, Content-Range, Accept-Ranges',
+};
+
+/** The raw path is split first and decoded after, so an id may hold "/" and stay one segment. */
+function splitPath(pathname: string): string[] | null {
+  try {
+    const segments = pathname.split('/').slice(1).map(decodeURIComponent);
+    return segments.some((s) => s === '.' || s === '..') ? null : segments;
+  } catch {
+    return null;
+  }
+}
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    // Read on to the end, so that the caller gets the answer and not a broken connection.
+    if (size <= MAX_BODY_BYTES) chunks.push(chunk);
+  }
+  if (size > MAX_BODY_BYTES) throw new Refusal(ReplyCode.malformed, 'The request is too large');
+  return Buffer.concat(chunks);
+}
+
+function parseBody(raw: Buffer): Record<string, unknown> {
+  if (!raw.length) return {};
+  try {
+    const body: unknown = JSON.parse(raw.toString());
+    if (typeof body === 'object' && body !== null && !Array.isArray(body))
+      return body as Record<string, unknown>;
+  } catch {
+    // Answered below.
+  }
+  throw new Refusal(ReplyCode.malformed, 'The body must be a JSON record');
+}
+
+export class Router {
+  private readonly entries: Entry[] = [];
+
+  constructor(private readonly host: Host) {}
+
+  /** `path` like "/:region/edu/apps/:app/v2/rooms/:room". */
+  on(method: string, path: string, route: Route): this {
+    this.entries.push({ method, segments: path.split('/').slice(1), route });
+    return this;
+  }
+
+  /** False when no route has this path: then it may be a file of the page. */
+  async handle(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
+    const url = new URL(request.url ?? '/', 'http://service');
+    const path = splitPath(request.url?.split('?')[0] ?? '/');
+    if (request.method === 'OPTIONS') {
+      response.writeHead(204, CORS).end();
+      return true;
+    }
+    const found = path && this.find(request.method ?? 'GET', path);
+    if (!found) return false;
+    response.setHeader('Cache-Control', 'no-store');
+    await this.answer(request, response, found, url.searchParams);
+    return true;
+  }
+
+  /** For a path that belongs to the services but has no route. */
+  refuse(response: ServerResponse, code: number, msg: string): void {
+    this.send(response, { code, msg, ts: this.host.now(), data: {} });
+  }
+
+  private find(method: string, path: string[]): { route: Route; params: Record<string, string> } | null {
+    for (const entry of this.entries) {
+      if (entry.method !== method || entry.segments.length !== path.length) continue;
+      if (!entry.segments.every((s, i) => s.startsWith(':') || s === path[i])) continue;
+      const named = entry.segments.flatMap((s, i) => (s.startsWith(':') ? [[s.slice(1), path[i]!]] : []));
+      return { route: entry.route, params: Object.fromEntries(named) as Record<string, string> };
+    }
+    return null;
+  }
+
+  private async answer(
+    request: IncomingMessage,
+    response: ServerResponse,
+    { route, params }: { route: Route; params: Record<string, string> },
+    query: URLSearchParams,
+  ): Promise<void> {
+    try {
+      const raw = await readBody(request);
+      const isJson = !String(request.headers['content-type']).startsWith('application/octet-stream');
+      const body = isJson ? parseBody(raw) : {};
+      const result = await route({
+        method: request.method!,
+        params,
+        query,
+        headers: request.headers,
+        body,
+        raw,
+      });
+      if (result instanceof Bare) this.send(response, result.body, result.type);
+      else
+        this.send(response, { code: ReplyCode.ok, msg: 'Success', ts: this.host.now(), data: result ?? {} });
+    } catch (error) {
+      if (error instanceof Refusal) return this.refuse(response, error.code, error.message);
+      this.host.log(`${request.method} ${request.url?.split('?')[0]} failed`, error);
+      this.refuse(response, 20500000, 'The service failed');
+    }
+  }
+
+  /** Always 200: the client reads the code in the body and nothing else. */
+  private send(response: ServerResponse, body: string | Buffer | object, type = 'application/json'): void {
+    if (response.destroyed) return;
+    const content = typeof body === 'string' || Buffer.isBuffer(body) ? body : JSON.stringify(body);
+    response.writeHead(200, { ...CORS, 'Content-Type': type, 'Content-Length': Buffer.byteLength(content) });
+    response.end(content);
+  }
+}

@@ -1,0 +1,108 @@
+import type { IncomingMessage, RequestListener } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { WebSocketServer, type WebSocket } from 'ws';
+import { httpBase } from '../src/wire/scheme';
+import { createHost, settingsScript, type Host } from './host';
+import { Bare, Router } from './http';
+import { listen, type Listener } from './listen';
+import { servePage } from './page';
+import { configurationRoutes } from './rest/configuration';
+import type { Settings } from './settings';
+
+/** Largest frame that a socket takes: a whiteboard's snapshot. */
+const MAX_FRAME_BYTES = 65_000_000;
+
+/** One of the services behind the main port. */
+export interface Service {
+  /** Adds its REST routes. */
+  routes?(router: Router): void;
+  /** Takes a websocket when the path is its own, else answers false. */
+  socket?(path: string, socket: WebSocket, request: IncomingMessage): boolean;
+  /** The paths of its websockets. */
+  ownsSocket?(path: string): boolean;
+  close?(): void | Promise<void>;
+}
+
+export interface Running {
+  host: Host;
+  /** The address to open. */
+  address: string;
+  close(): Promise<void>;
+}
+
+/** Paths below which nothing is a page: an unknown one gets a refusal, not the index page. */
+const SERVICE_PATH = /^\/(cn|ap|eu|na|edu|scene|api|rtm|v2|v5|upload|monitor|storage|test)(\/|$)/;
+
+export function createServices(_host: Host): Service[] {
+  return [{ routes: configurationRoutes(_host) }];
+}
+
+/**
+ * Starts all services. `page` answers what no service wants; by default the built page's files.
+ */
+export async function start(settings: Settings, page?: RequestListener): Promise<Running> {
+  const host = createHost(settings);
+  const router = new Router(host);
+  router.on('GET', '/settings.js', () => new Bare(settingsScript(host), 'text/javascript'));
+  const services = createServices(host);
+  for (const service of services) service.routes?.(router);
+
+  const handler: RequestListener = (request, response) => {
+    router.handle(request, response).then(
+      (done) => {
+        if (done) return;
+        if (SERVICE_PATH.test(request.url ?? '')) router.refuse(response, 20404000, 'No such path');
+        else if (page) page(request, response);
+        else servePage(settings.pageDir, request, response);
+      },
+      (error: unknown) => {
+        host.log('a request broke off', error);
+        response.destroy();
+      },
+    );
+  };
+
+  const main = await listen(settings, settings.port, handler);
+  settings.port = main.port;
+  acceptSockets(main, services, host);
+  const reports = await listenForReports(settings, handler, host);
+  return {
+    host,
+    address: httpBase(`${settings.publicHost}:${settings.port}`),
+    async close() {
+      await Promise.all(services.map(async (service) => service.close?.()));
+      await Promise.all([main.close(), reports?.close()]);
+    },
+  };
+}
+
+function acceptSockets(main: Listener, services: Service[], host: Host): void {
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
+  const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    const path = (request.url ?? '/').split('?')[0]!;
+    const service = services.find((s) => s.ownsSocket?.(path));
+    socket.on('error', () => socket.destroy());
+    if (!service) return void socket.end('HTTP/1.1 404 Not Found\r\n\r\n');
+    sockets.handleUpgrade(request, socket, head, (ws) => {
+      ws.on('error', (error) => host.log(`a socket on ${path} failed: ${error.message}`));
+      service.socket?.(path, ws, request);
+    });
+  };
+  for (const server of main.servers) server.on('upgrade', upgrade);
+}
+
+/** Reports are a convenience: a class runs without them. */
+async function listenForReports(
+  settings: Settings,
+  handler: RequestListener,
+  host: Host,
+): Promise<Listener | null> {
+  try {
+    const reports = await listen(settings, settings.reportPort, handler);
+    settings.reportPort = reports.port;
+    return reports;
+  } catch (error) {
+    host.log(`no event reports: port ${settings.reportPort} can't be used (${(error as Error).message})`);
+    return null;
+  }
+}

@@ -1,0 +1,4 @@
+import { createRoot } from 'react-dom/client';
+import { localServices } from './wire/settings';
+
+createRoot(document.getElementById('root')!).render(<h1>Classroom on port {localServices().port}</h1>);

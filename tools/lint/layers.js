@@ -1,0 +1,89 @@
+import path from 'node:path';
+
+/**
+ * Who may import whom. Lower layers first; a file may import its own layer and anything below it.
+ * Layers that stand in one inner list are neighbours: they don't know each other.
+ * Type-only imports are free, they leave nothing behind at run time.
+ */
+const LAYERS = [
+  ['src/wire'],
+  ['src/base'],
+  ['src/messaging', 'src/webrtc-client', 'src/whiteboard', 'src/infra/sw', 'local-services', 'shell'],
+  ['src/session-core'],
+  ['src/services'],
+  ['src/stores', 'src/ui-kit'],
+  ['src/app'],
+  ['src/infra/api'],
+  ['src'],
+];
+
+/** The order inside the two large libraries. What stands in none of these folders is the library's top. */
+const INNER = {
+  'src/webrtc-client': [
+    'foundation',
+    'media',
+    'signalling/access',
+    'transport',
+    'signalling/gateway',
+    'client',
+  ],
+  'src/whiteboard': ['contract', 'sync/engine', 'sync/model', 'display', 'ppt', 'sync/room'],
+};
+
+const within = (file, folder) =>
+  file === folder || file.startsWith(`${folder}/`) || file.startsWith(`${folder}.`);
+
+function placeOf(file) {
+  for (let rank = 0; rank < LAYERS.length; rank++) {
+    const layer = LAYERS[rank].find((folder) => within(file, folder));
+    if (layer) return { layer, rank };
+  }
+  return null;
+}
+
+function innerRank(layer, file) {
+  const order = INNER[layer];
+  const rank = order.findIndex((part) => within(file, `${layer}/${part}`));
+  return rank < 0 ? order.length : rank;
+}
+
+function complaint(from, to) {
+  const a = placeOf(from);
+  const b = placeOf(to);
+  if (!a || !b) return null;
+  if (a.layer !== b.layer) {
+    if (b.rank < a.rank) return null;
+    return `${a.layer} must not import ${b.layer}: layers import downwards only (tools/lint/layers.js)`;
+  }
+  if (!INNER[a.layer] || innerRank(a.layer, to) <= innerRank(a.layer, from)) return null;
+  return `${from} stands below ${to}: inside ${a.layer} the order is ${INNER[a.layer].join(', ')}`;
+}
+
+const isTypeOnly = (node) => {
+  if (node.importKind === 'type' || node.exportKind === 'type') return true;
+  const named = node.specifiers ?? [];
+  return named.length > 0 && named.every((s) => s.importKind === 'type' || s.exportKind === 'type');
+};
+
+const downwards = {
+  create(context) {
+    const root = context.cwd ?? process.cwd();
+    const from = path.relative(root, context.filename).replaceAll(path.sep, '/');
+    // A test may reach for whatever it needs to stage its case.
+    if (/\.test\.tsx?$/.test(from)) return {};
+    const check = (node) => {
+      const source = node.source?.value;
+      if (typeof source !== 'string' || !source.startsWith('.') || isTypeOnly(node)) return;
+      const message = complaint(from, path.posix.join(path.posix.dirname(from), source));
+      if (message) context.report({ node, message });
+    };
+    return {
+      ImportDeclaration: check,
+      ImportExpression: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+    };
+  },
+};
+
+export default { meta: { name: 'layers' }, rules: { downwards } };

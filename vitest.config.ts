@@ -1,0 +1,60 @@
+import react from '@vitejs/plugin-react';
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { chromiumPath, FAKE_MEDIA } from './tools/chromium.js';
+
+const units = ['src/**', 'local-services/**', 'shell/**', 'scripts/**', 'tools/**'];
+
+export default defineConfig({
+  plugins: [react()],
+  // Without both, the first run after a new import bundles React again half way through a test.
+  optimizeDeps: { force: true, entries: ['index.html', 'src/**/*.{ts,tsx}'], exclude: ['fake-indexeddb'] },
+  test: {
+    pool: 'threads',
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: units.map((folder) => `${folder}/*.test.ts`),
+          exclude: ['**/*.browser.test.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'dom',
+          environment: 'jsdom',
+          include: ['src/**/*.test.tsx'],
+          exclude: ['**/*.browser.test.tsx'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'browser',
+          include: ['src/**/*.browser.test.{ts,tsx}'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: chromiumPath(), args: FAKE_MEDIA } }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      {
+        // People in a class: whole pages against the built page and services.
+        extends: true,
+        test: {
+          name: 'class',
+          environment: 'node',
+          include: ['tests/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+});
