@@ -17,6 +17,14 @@ function advice(error: unknown, port: number | undefined): string | null {
   }
 }
 
+/**
+ * Nobody restarts this process, and a class is in it: a fault in one connection is told and the
+ * others go on. What must be kept is on disk before it is confirmed.
+ */
+function surviveFaults(): void {
+  process.on('uncaughtException', (error) => console.error('A fault; the class goes on:', error));
+}
+
 /** Runs the services until Ctrl+C. */
 export async function run(
   env = process.env,
@@ -27,6 +35,7 @@ export async function run(
   try {
     settings = readSettings(env, options);
     const running = await start(settings, page);
+    surviveFaults();
     let stopping = false;
     for (const signal of ['SIGINT', 'SIGTERM'] as const)
       process.on(signal, () => {

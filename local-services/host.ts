@@ -2,6 +2,7 @@ import { createPublicKey, generateKeyPairSync, randomBytes } from 'node:crypto';
 import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { LocalServices } from '../src/wire/settings';
+import { Control } from './control';
 import type { Settings } from './settings';
 import { Tokens } from './tokens';
 
@@ -16,6 +17,8 @@ export interface Host {
   rsa: { publicKey: string; privateKey: string };
   /** One line for the person who runs the process. Never give it a token. */
   log(line: string, error?: unknown): void;
+  /** Lets tests stage faults. */
+  control: Control;
 }
 
 /** A file is replaced whole or not at all. */
@@ -52,6 +55,7 @@ export function createHost(settings: Settings): Host {
     now,
     shiftClock: (ms) => void (shift = ms),
     rsa: keyPair(path.join(settings.dataDir, 'rsa.pem')),
+    control: new Control(settings.test),
     log: (line, error) => console.error(line, ...(error === undefined ? [] : [error])),
   };
 }

@@ -37,7 +37,12 @@ export class Bare {
 interface Entry {
   method: string;
   segments: string[];
+  reads: 'json' | 'bytes';
   route: Route;
+}
+
+interface Found extends Entry {
+  params: Record<string, string>;
 }
 
 const MAX_BODY_BYTES = 2_000_000;
@@ -59,6 +64,9 @@ function splitPath(pathname: string): string[] | null {
     return null;
   }
 }
+
+const isFromHere = ({ socket }: IncomingMessage): boolean =>
+  /^(::1|(::ffff:)?127\.\d+\.\d+\.\d+)$/.test(socket.remoteAddress ?? '');
 
 async function readBody(request: IncomingMessage): Promise<Buffer> {
   const chunks: Buffer[] = [];
@@ -89,24 +97,33 @@ export class Router {
 
   constructor(private readonly host: Host) {}
 
-  /** `path` like "/:region/edu/apps/:app/v2/rooms/:room". */
-  on(method: string, path: string, route: Route): this {
-    this.entries.push({ method, segments: path.split('/').slice(1), route });
+  /**
+   * `path` like "/:region/edu/apps/:app/v2/rooms/:room". A route that reads bytes takes any body, in
+   * `raw`; for the others a body that is no JSON record is refused.
+   */
+  on(method: string, path: string, route: Route, reads: Entry['reads'] = 'json'): this {
+    this.entries.push({ method, segments: path.split('/').slice(1), reads, route });
     return this;
   }
 
   /** False when no route has this path: then it may be a file of the page. */
   async handle(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
-    const url = new URL(request.url ?? '/', 'http://service');
-    const path = splitPath(request.url?.split('?')[0] ?? '/');
+    const [, pathname = '/', query = ''] = /^([^?]*)\??(.*)$/s.exec(request.url ?? '/') ?? [];
+    const path = splitPath(pathname);
+    // Pages of other origins may use everything but the tests' control.
+    if (path?.[0] !== 'test') response.setHeaders(new Map(Object.entries(CORS)));
     if (request.method === 'OPTIONS') {
-      response.writeHead(204, CORS).end();
+      response.writeHead(204).end();
+      return true;
+    }
+    if (path?.[0] === 'test' && !isFromHere(request)) {
+      this.refuse(response, ReplyCode.notAllowed, 'Only from this machine');
       return true;
     }
     const found = path && this.find(request.method ?? 'GET', path);
     if (!found) return false;
     response.setHeader('Cache-Control', 'no-store');
-    await this.answer(request, response, found, url.searchParams);
+    await this.answer(request, response, found, new URLSearchParams(query));
     return true;
   }
 
@@ -115,12 +132,12 @@ export class Router {
     this.send(response, { code, msg, ts: this.host.now(), data: {} });
   }
 
-  private find(method: string, path: string[]): { route: Route; params: Record<string, string> } | null {
+  private find(method: string, path: string[]): Found | null {
     for (const entry of this.entries) {
       if (entry.method !== method || entry.segments.length !== path.length) continue;
       if (!entry.segments.every((s, i) => s.startsWith(':') || s === path[i])) continue;
       const named = entry.segments.flatMap((s, i) => (s.startsWith(':') ? [[s.slice(1), path[i]!]] : []));
-      return { route: entry.route, params: Object.fromEntries(named) as Record<string, string> };
+      return { ...entry, params: Object.fromEntries(named) as Record<string, string> };
     }
     return null;
   }
@@ -128,36 +145,53 @@ export class Router {
   private async answer(
     request: IncomingMessage,
     response: ServerResponse,
-    { route, params }: { route: Route; params: Record<string, string> },
+    { route, reads, params }: Found,
     query: URLSearchParams,
   ): Promise<void> {
+    const { method = 'GET', url = '/', headers } = request;
     try {
       const raw = await readBody(request);
-      const isJson = !String(request.headers['content-type']).startsWith('application/octet-stream');
-      const body = isJson ? parseBody(raw) : {};
-      const result = await route({
-        method: request.method!,
-        params,
-        query,
-        headers: request.headers,
-        body,
-        raw,
-      });
-      if (result instanceof Bare) this.send(response, result.body, result.type);
-      else
-        this.send(response, { code: ReplyCode.ok, msg: 'Success', ts: this.host.now(), data: result ?? {} });
+      const body = reads === 'json' ? parseBody(raw) : {};
+      const call: Call = { method, params, query, headers, body, raw };
+      if (!url.startsWith('/test/')) this.host.control.note('rest', { method, url, body });
+      await this.stageable(`${method} ${url}`, response, async () => this.reply(response, await route(call)));
     } catch (error) {
+      if (request.destroyed && !request.complete) return;
       if (error instanceof Refusal) return this.refuse(response, error.code, error.message);
-      this.host.log(`${request.method} ${request.url?.split('?')[0]} failed`, error);
+      this.host.log(`${method} ${url.split('?')[0]} failed`, error);
       this.refuse(response, 20500000, 'The service failed');
     }
   }
 
-  /** Always 200: the client reads the code in the body and nothing else. */
-  private send(response: ServerResponse, body: string | Buffer | object, type = 'application/json'): void {
+  /** Runs the real answer unless a test wants something else for this request. */
+  private stageable(request: string, response: ServerResponse, real: () => Promise<void>): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.host.control.answer(
+        request,
+        () => void real().then(resolve, reject),
+        ({ body, status }) => {
+          this.send(response, (body ?? {}) as object, undefined, status);
+          resolve();
+        },
+      );
+    });
+  }
+
+  private reply(response: ServerResponse, result: unknown): void {
+    if (result instanceof Bare) this.send(response, result.body, result.type);
+    else this.send(response, { code: ReplyCode.ok, msg: 'Success', ts: this.host.now(), data: result ?? {} });
+  }
+
+  /** 200 unless a test wants it otherwise: the client reads the code in the body and nothing else. */
+  private send(
+    response: ServerResponse,
+    body: string | Buffer | object,
+    type = 'application/json',
+    status = 200,
+  ): void {
     if (response.destroyed) return;
     const content = typeof body === 'string' || Buffer.isBuffer(body) ? body : JSON.stringify(body);
-    response.writeHead(200, { ...CORS, 'Content-Type': type, 'Content-Length': Buffer.byteLength(content) });
+    response.writeHead(status, { 'Content-Type': type, 'Content-Length': Buffer.byteLength(content) });
     response.end(content);
   }
 }

@@ -2,11 +2,17 @@ import type { IncomingMessage, RequestListener } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
 import { httpBase } from '../src/wire/scheme';
+import { createBoard } from './board';
+import { createClassroom } from './classroom';
+import type { Controlled } from './control';
 import { createHost, settingsScript, type Host } from './host';
 import { Bare, Router } from './http';
 import { listen, type Listener } from './listen';
 import { servePage } from './page';
 import { configurationRoutes } from './rest/configuration';
+import { controlRoutes } from './rest/control';
+import { reportRoutes } from './rest/reports';
+import { createRtc } from './rtc';
 import type { Settings } from './settings';
 
 /** Largest frame that a socket takes: a whiteboard's snapshot. */
@@ -21,6 +27,8 @@ export interface Service {
   /** The paths of its websockets. */
   ownsSocket?(path: string): boolean;
   close?(): void | Promise<void>;
+  /** What tests may do with it. */
+  control?: Controlled;
 }
 
 export interface Running {
@@ -33,8 +41,20 @@ export interface Running {
 /** Paths below which nothing is a page: an unknown one gets a refusal, not the index page. */
 const SERVICE_PATH = /^\/(cn|ap|eu|na|edu|scene|api|rtm|v2|v5|upload|monitor|storage|test)(\/|$)/;
 
-export function createServices(_host: Host): Service[] {
-  return [{ routes: configurationRoutes(_host) }];
+export function createServices(host: Host): Service[] {
+  const rtc = createRtc(host);
+  const board = createBoard(host);
+  const classroom = createClassroom(host, rtc, board);
+  const services: Service[] = [
+    { routes: configurationRoutes(host) },
+    { routes: reportRoutes(host) },
+    classroom,
+    rtc,
+    board,
+  ];
+  if (!host.settings.test) return services;
+  const controlled = () => services.flatMap(({ control }) => control ?? []);
+  return [...services, { routes: controlRoutes(host, classroom.classrooms, controlled) }];
 }
 
 /**

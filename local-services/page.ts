@@ -13,7 +13,8 @@ const TYPES: Record<string, string> = {
   '.mp3': 'audio/mpeg',
   '.woff2': 'font/woff2',
   '.map': 'application/json',
-  // The embedding script and the courseware worker have no ending.
+  // The script for host pages, and the courseware worker, which has no ending.
+  '.bundle': 'text/javascript',
   '': 'text/javascript',
 };
 

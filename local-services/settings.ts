@@ -27,6 +27,8 @@ export interface Settings {
   /** "mark" only sets the room's record state, for tests of the screens. */
   recording: 'off' | 'mark';
   rtcUdpPorts: [number, number] | null;
+  /** Begins the password of every new media connection; only tests set it. */
+  icePasswordPrefix?: string;
   /** Opens /test/. */
   test: boolean;
 }

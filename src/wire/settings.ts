@@ -13,10 +13,17 @@ export interface LocalServices {
   /** 32 characters. */
   appId: string;
   edgeDomain: string;
+  /** Second domain of the edge hosts; without it all are below `edgeDomain`. */
+  secondaryEdgeDomain?: string;
   /** Salt of the digest that signs log requests. */
   logSalt: string;
   /** Public half of the key that wraps media encryption secrets: SPKI, base64. */
   rsaPublicKey: string;
+  /** Account at the default media relay, for answers that name a relay without one. */
+  relayUser?: string;
+  relayPassword?: string;
+  /** The maker's public pages, without a slash at the end. */
+  website?: string;
 }
 
 declare global {
@@ -34,6 +41,9 @@ const DEFAULTS: LocalServices = {
   edgeDomain: 'localhost',
   logSalt: 'local',
   rsaPublicKey: '',
+  relayUser: 'test',
+  relayPassword: '730862',
+  website: 'https://orvana.example',
 };
 
 /** The raw record, read anew each time: tests change it between cases. */
@@ -100,6 +110,10 @@ export const hosts = {
   /** Icons and sounds come from the service, never from the embedding page's origin. */
   get assets(): string {
     return hosts.origin;
+  },
+  /** Privacy policy and sign-up. */
+  get website(): string {
+    return localServices().website ?? hosts.origin;
   },
   get conversionCdn(): string {
     const s = localServices();

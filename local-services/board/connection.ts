@@ -1,0 +1,113 @@
+import type { WebSocket } from 'ws';
+import { BoardClose, type BoardClientMessage, type BoardServiceMessage } from '../../src/wire/board';
+import type { Host } from '../host';
+import { readMessage, Refusal } from './message';
+
+/** A client says who it is at once; 5 s are for a slow line. */
+const HELLO_MS = 5_000;
+const PING_MS = 10_000;
+/** Three pings without any sign of life. */
+const SILENCE_MS = 30_000;
+/** A client that takes nothing gets a new start instead of the process's memory. */
+const MAX_BUFFERED_BYTES = 200_000_000;
+
+export interface ConnectionOwner {
+  onHello(message: Extract<BoardClientMessage, { t: 'hello' }>): void;
+  onMessage(message: Exclude<BoardClientMessage, { t: 'hello' | 'pong' }>): void;
+  /** Code 1000 or 1001: the client has gone on purpose. */
+  onClose(code: number): void;
+}
+
+/** One websocket: reads messages, keeps the line alive, ends it with a reason. */
+export class Connection {
+  private owner: ConnectionOwner | null = null;
+  private greeted = false;
+  private heardAt = Date.now();
+  private pings = 0;
+  private readonly helloTimer: NodeJS.Timeout;
+  private readonly pingTimer: NodeJS.Timeout;
+
+  constructor(
+    private readonly host: Host,
+    private readonly socket: WebSocket,
+  ) {
+    this.helloTimer = setTimeout(() => this.end(BoardClose.malformed, 'no hello'), HELLO_MS);
+    this.pingTimer = setInterval(() => this.ping(), PING_MS);
+    socket.on('message', (data, isBinary) => this.guard(() => this.take(readMessage(data, isBinary))));
+    socket.on('close', (code) => {
+      clearTimeout(this.helloTimer);
+      clearInterval(this.pingTimer);
+      this.owner?.onClose(code);
+    });
+  }
+
+  listen(owner: ConnectionOwner): this {
+    this.owner = owner;
+    return this;
+  }
+
+  /** Nothing of this line counts any more. */
+  abandon(): void {
+    this.owner = null;
+    this.socket.close(1012);
+  }
+
+  send(message: BoardServiceMessage): void {
+    this.sendText(JSON.stringify(message));
+  }
+
+  sendText(text: string): void {
+    if (this.socket.readyState !== this.socket.OPEN) return;
+    if (this.socket.bufferedAmount > MAX_BUFFERED_BYTES) return this.socket.terminate();
+    this.socket.send(text);
+  }
+
+  /** The client doesn't come back after this. */
+  end(code: number, reason: string): void {
+    this.send({ t: 'bye', code, reason });
+    this.socket.close(code);
+  }
+
+  close(code: number): void {
+    this.socket.close(code);
+  }
+
+  /** One bad message ends its own connection, never the process. */
+  private guard(work: () => void): void {
+    try {
+      work();
+    } catch (error) {
+      if (error instanceof Refusal) return this.end(error.code, error.message);
+      // Data that is nested too deeply to be written again.
+      if (error instanceof RangeError) return this.end(BoardClose.malformed, 'malformed message');
+      this.host.log('a whiteboard message failed', error);
+      this.socket.close(1011);
+    }
+  }
+
+  private take(message: BoardClientMessage): void {
+    this.heardAt = Date.now();
+    if (message.t === 'pong') return;
+    if (message.t !== 'hello') {
+      if (!this.greeted) throw new Refusal(BoardClose.malformed, 'no hello');
+      this.owner?.onMessage(message);
+      return;
+    }
+    if (this.greeted) throw new Refusal(BoardClose.malformed, 'a second hello');
+    this.greeted = true;
+    clearTimeout(this.helloTimer);
+    this.host.control.answer(
+      'board hello',
+      () => this.guard(() => this.owner?.onHello(message)),
+      ({ body }) => {
+        if (body) this.sendText(JSON.stringify(body));
+        else this.end(BoardClose.badToken, 'refused');
+      },
+    );
+  }
+
+  private ping(): void {
+    if (Date.now() - this.heardAt > SILENCE_MS) this.socket.terminate();
+    else this.send({ t: 'ping', i: ++this.pings });
+  }
+}

@@ -1,0 +1,47 @@
+import { httpBase, wsBase } from '../../src/wire/scheme';
+import type { BoardRegions } from '../../src/wire/board';
+import type { Host } from '../host';
+import { Bare } from '../http';
+import type { Service } from '../main';
+import { BoardIds } from './ids';
+import { BoardRooms } from './rooms';
+
+export interface BoardService extends Service {
+  /** The whiteboard of a classroom, kept over a restart. */
+  idOf(roomUuid: string): string;
+  /** The next class of this name gets an empty board. */
+  forget(roomUuid: string): void;
+}
+
+const DEFAULT_REGION = 'cn-hz';
+const REGIONS = [DEFAULT_REGION, 'sg', 'gb-lon', 'us-sv'];
+
+/** Ids are made by this service: nothing else may name a folder. */
+const SOCKET_PATH = /^\/v5\/rooms\/([0-9a-f]{32})\/socket$/;
+
+/** One machine stands for every region. */
+function regions({ settings }: Host): BoardRegions {
+  const address = `${settings.publicHost}:${settings.port}`;
+  const region = { api: [httpBase(address)], ws: [wsBase(address)] };
+  return { default: DEFAULT_REGION, regions: Object.fromEntries(REGIONS.map((name) => [name, region])) };
+}
+
+/** The shared whiteboards: orders the actions of all members and keeps them. */
+export function createBoard(host: Host): BoardService {
+  const ids = new BoardIds(host);
+  const rooms = new BoardRooms(host, ids);
+  return {
+    idOf: (roomUuid) => ids.idOf(roomUuid),
+    forget: (roomUuid) => ids.forget(roomUuid),
+    routes: (router) => void router.on('GET', '/v5/configs/regions', () => new Bare(regions(host))),
+    ownsSocket: (path) => SOCKET_PATH.test(path),
+    socket(path, socket) {
+      const [, id] = SOCKET_PATH.exec(path) ?? [];
+      if (!id) return false;
+      rooms.accept(id, socket);
+      return true;
+    },
+    close: () => rooms.reset(),
+    control: rooms,
+  };
+}

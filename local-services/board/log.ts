@@ -1,0 +1,169 @@
+import {
+  closeSync,
+  fstatSync,
+  ftruncateSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  readSync,
+  writeFileSync,
+} from 'node:fs';
+import path from 'node:path';
+import type { BoardFrame } from '../../src/wire/board';
+import { replaceFile } from '../host';
+
+/** One frame as it was sent, with what the service needs of it. */
+export interface Entry extends Pick<BoardFrame, 'ts' | 'a' | 's' | 'k'> {
+  text: string;
+}
+
+/** Who is a member, and the last member number given. */
+export interface Roster {
+  last: number;
+  /** Member number and session. */
+  entered: [member: number, session: string][];
+}
+
+export interface Snapshot {
+  f: number;
+  ts: number;
+  /** The model as JSON text: it is sent often and never read here. */
+  text: string;
+}
+
+/** Head of the snapshot's file; the model stands in the second line. */
+interface SnapshotHead {
+  f: number;
+  ts: number;
+  /** Where the frames after `f` begin in the log. */
+  offset: number;
+  roster: Roster;
+}
+
+const follow = (roster: Roster, { k, a, s }: Entry): Roster => {
+  if (k === 'enter') return { last: Math.max(roster.last, a), entered: [...roster.entered, [a, s]] };
+  if (k === 'leave') return { ...roster, entered: roster.entered.filter(([member]) => member !== a) };
+  return roster;
+};
+
+/** What exists, else nothing. */
+function readIfThere(file: string): Buffer | null {
+  try {
+    return readFileSync(file);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    throw error;
+  }
+}
+
+const toEntry = (text: string): Entry => {
+  const { ts, a, s, k } = JSON.parse(text) as BoardFrame;
+  return { ts, a, s, k, text };
+};
+
+/**
+ * The actions of one whiteboard. A frame is in the file before anybody gets it, so the end of the
+ * process, however sudden, loses nothing that somebody has seen confirmed.
+ */
+export class BoardLog {
+  snapshot: Snapshot | null = null;
+  /** The frames after the snapshot. */
+  entries: Entry[] = [];
+  roster: Roster = { last: 0, entered: [] };
+  /** Length of their texts. */
+  textLength = 0;
+  private readonly file: number;
+  private size: number;
+  private rosterAtSnapshot: Roster = this.roster;
+
+  constructor(private readonly folder: string) {
+    mkdirSync(folder, { recursive: true });
+    const offset = this.readSnapshot();
+    this.file = openSync(path.join(folder, 'frames.ndjson'), 'a+');
+    try {
+      this.size = this.readFrames(offset);
+    } catch (error) {
+      closeSync(this.file);
+      throw error;
+    }
+  }
+
+  /** Number of the newest frame. */
+  get head(): number {
+    return (this.snapshot?.f ?? 0) + this.entries.length;
+  }
+
+  /** Ms of the newest frame. */
+  get timestamp(): number {
+    return this.entries.at(-1)?.ts ?? this.snapshot?.ts ?? 0;
+  }
+
+  /** The first client decides which version of the model the board is for. */
+  schemaFor(first: string): string {
+    const file = path.join(this.folder, 'schema');
+    const known = readIfThere(file);
+    if (!known) replaceFile(file, first);
+    return known ? String(known) : first;
+  }
+
+  append(entry: Entry): void {
+    const line = Buffer.from(`${entry.text}\n`);
+    try {
+      writeFileSync(this.file, line);
+    } catch (error) {
+      // Half a line would spoil the next one.
+      ftruncateSync(this.file, this.size);
+      throw error;
+    }
+    this.size += line.length;
+    this.take(entry);
+  }
+
+  /** The model exactly after frame `f`; what came before needn't be sent any more. */
+  keepSnapshot(f: number, text: string): void {
+    const covered = this.entries.slice(0, f - (this.snapshot?.f ?? 0));
+    const rest = this.entries.slice(covered.length);
+    const roster = covered.reduce(follow, this.rosterAtSnapshot);
+    const { ts } = covered.at(-1)!;
+    const offset = this.size - rest.reduce((sum, entry) => sum + Buffer.byteLength(entry.text) + 1, 0);
+    const head: SnapshotHead = { f, ts, offset, roster };
+    replaceFile(path.join(this.folder, 'snapshot.ndjson'), `${JSON.stringify(head)}\n${text}`);
+    this.snapshot = { f, ts, text };
+    this.rosterAtSnapshot = roster;
+    this.entries = rest;
+    this.textLength = rest.reduce((sum, entry) => sum + entry.text.length, 0);
+  }
+
+  close(): void {
+    closeSync(this.file);
+  }
+
+  private readSnapshot(): number {
+    const content = readIfThere(path.join(this.folder, 'snapshot.ndjson'));
+    if (!content) return 0;
+    const end = content.indexOf('\n');
+    const { f, ts, offset, roster } = JSON.parse(content.toString('utf8', 0, end)) as SnapshotHead;
+    this.snapshot = { f, ts, text: content.toString('utf8', end + 1) };
+    this.roster = this.rosterAtSnapshot = roster;
+    return offset;
+  }
+
+  /** A last line without its end was cut off while it was written: nobody has seen it. */
+  private readFrames(offset: number): number {
+    const { size } = fstatSync(this.file);
+    const from = Math.min(offset, size);
+    const content = Buffer.alloc(size - from);
+    readSync(this.file, content, 0, content.length, from);
+    const length = content.lastIndexOf('\n') + 1;
+    if (length < content.length) ftruncateSync(this.file, from + length);
+    const lines = content.toString('utf8', 0, length).split('\n');
+    for (const line of lines) if (line) this.take(toEntry(line));
+    return from + length;
+  }
+
+  private take(entry: Entry): void {
+    this.entries.push(entry);
+    this.textLength += entry.text.length;
+    this.roster = follow(this.roster, entry);
+  }
+}

@@ -1,0 +1,62 @@
+import type { RawData } from 'ws';
+import { BoardClose, MAX_ACTION_BYTES, type BoardClientMessage } from '../../src/wire/board';
+
+/** Ends a connection for good; the client is told why. */
+export class Refusal extends Error {
+  constructor(
+    readonly code: number,
+    reason: string,
+  ) {
+    super(reason);
+  }
+}
+
+type Check = (value: unknown) => boolean;
+
+const isText: Check = (v) => typeof v === 'string';
+const isFlag: Check = (v) => typeof v === 'boolean';
+const isList: Check = (v) => Array.isArray(v);
+const isNumber: Check = (v) => Number.isSafeInteger(v);
+const isAny: Check = (v) => v !== undefined;
+
+const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
+  hello: {
+    v: (v) => v === 1,
+    token: isText,
+    session: (v) => v === null || isText(v),
+    client: isText,
+    schema: isText,
+    payload: isAny,
+  },
+  write: { q: isNumber, on: isFlag, device: isText },
+  act: { c: isNumber, m: isText, p: isList },
+  evt: { c: isNumber, n: isText, p: (v) => Array.isArray(v) && v.length === 1 },
+  pong: { i: isNumber },
+  snap: { f: isNumber, d: isAny },
+};
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** All but a snapshot must be small; the arguments of an action have a limit of their own. */
+function isTooLarge(message: BoardClientMessage, size: number): boolean {
+  if (size <= MAX_ACTION_BYTES || message.t === 'snap') return false;
+  if (message.t !== 'act' && message.t !== 'evt') return true;
+  const { p, ...rest } = message;
+  return [p, rest].some((part) => Buffer.byteLength(JSON.stringify(part)) > MAX_ACTION_BYTES);
+}
+
+export function readMessage(data: RawData, isBinary: boolean): BoardClientMessage {
+  const message = isBinary ? null : (parse((data as Buffer).toString()) as BoardClientMessage | null);
+  const fields = Object.hasOwn(FIELDS, String(message?.t)) ? FIELDS[message!.t] : null;
+  const record = message as Record<string, unknown> | null;
+  if (!message || !fields || !Object.entries(fields).every(([name, check]) => check(record![name])))
+    throw new Refusal(BoardClose.malformed, 'malformed message');
+  if (isTooLarge(message, (data as Buffer).length)) throw new Refusal(BoardClose.malformed, 'too large');
+  return message;
+}

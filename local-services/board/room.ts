@@ -1,0 +1,182 @@
+import { randomUUID } from 'node:crypto';
+import { BoardClose, type BoardClientMessage, type BoardFrame, type BoardSlice } from '../../src/wire/board';
+import type { Host } from '../host';
+import type { Connection } from './connection';
+import { BoardLog } from './log';
+import { Refusal } from './message';
+import type { Session } from './session';
+import { Snapshots } from './snapshots';
+
+type Hello = Extract<BoardClientMessage, { t: 'hello' }>;
+type Action = Extract<BoardClientMessage, { t: 'act' | 'evt' }>;
+type Content = BoardFrame extends infer F
+  ? F extends BoardFrame
+    ? Omit<F, 't' | 'f' | 'ts'>
+    : never
+  : never;
+
+/** Closed by the client itself, or its page has gone: it won't come back with this session. */
+const LEFT_ON_PURPOSE = new Set([1000, 1001]);
+
+/**
+ * One whiteboard: gives every action its number, stamps author and time, and sends it to everybody, the
+ * sender included. It knows nothing of shapes.
+ */
+export class BoardRoom {
+  private readonly log: BoardLog;
+  private readonly sessions = new Map<string, Session>();
+  private readonly snapshots: Snapshots;
+  private readonly slice: BoardSlice;
+
+  constructor(
+    private readonly host: Host,
+    id: string,
+    folder: string,
+    private readonly onEmpty: () => void,
+  ) {
+    this.log = new BoardLog(folder);
+    this.snapshots = new Snapshots(this.log, () => this.connected);
+    this.slice = { uuid: randomUUID(), roomUUID: id, beginTimestamp: host.now() };
+    // Sessions end with the process: whoever was a member then has left.
+    for (const [a, s] of this.log.roster.entered) this.add({ k: 'leave', a, s });
+  }
+
+  /** The longest connected first. */
+  private get connected(): Session[] {
+    const sessions = [...this.sessions.values()].filter(({ connection }) => connection);
+    return sessions.sort((a, b) => a.connectedAt - b.connectedAt);
+  }
+
+  get isEmpty(): boolean {
+    return !this.sessions.size;
+  }
+
+  enter(connection: Connection, userId: string, hello: Hello): void {
+    // Two versions of the model would draw two boards from one log.
+    if (this.log.schemaFor(hello.schema) !== hello.schema)
+      throw new Refusal(BoardClose.otherSchema, 'another version of the whiteboard');
+    const known = hello.session === null ? undefined : this.sessions.get(hello.session);
+    const session = known?.user.userId === userId ? known : this.open(userId, hello.payload);
+    clearTimeout(session.grace);
+    session.connection?.abandon();
+    session.connection = connection;
+    session.connectedAt = performance.now();
+    connection.listen({
+      onHello: () => {},
+      onMessage: (message) => this.receive(session, message),
+      onClose: (code) => this.lose(session, code),
+    });
+    this.welcome(session);
+  }
+
+  /** Connections of one user, or all. */
+  connectionsOf(userId?: string): Connection[] {
+    return this.connected.flatMap(({ user, connection }) =>
+      connection && (userId === undefined || user.userId === userId) ? [connection] : [],
+    );
+  }
+
+  state(): object {
+    const { head, snapshot } = this.log;
+    const sessions = [...this.sessions.values()].map(({ id, user, member, ack, connection }) => {
+      return { id, user: user.userId, member, ack, isConnected: connection !== null };
+    });
+    return { frames: head, snapshot: snapshot?.f ?? null, sessions };
+  }
+
+  dispose(): void {
+    for (const { grace, connection } of this.sessions.values()) {
+      clearTimeout(grace);
+      connection?.abandon();
+    }
+    this.sessions.clear();
+    this.snapshots.dispose();
+    this.log.close();
+  }
+
+  private open(userId: string, payload: Hello['payload']): Session {
+    const id = randomUUID();
+    const user = { userId, session: id, payload };
+    const session: Session = { id, user, member: null, ack: 0, connection: null, connectedAt: 0 };
+    this.sessions.set(id, session);
+    return session;
+  }
+
+  /** Put together from texts that are there already: a board may have many megabytes. */
+  private welcome({ id, member, ack, connection }: Session): void {
+    const { snapshot, entries } = this.log;
+    const head = JSON.stringify({
+      t: 'welcome',
+      session: id,
+      member,
+      ack,
+      slice: this.slice,
+      now: this.host.now(),
+    });
+    const snap = snapshot ? `{"f":${snapshot.f},"ts":${snapshot.ts},"d":${snapshot.text}}` : 'null';
+    const frames = entries.map(({ text }) => text).join(',');
+    connection?.sendText(`${head.slice(0, -1)},"snap":${snap},"frames":[${frames}]}`);
+  }
+
+  private receive(session: Session, message: Exclude<BoardClientMessage, { t: 'hello' | 'pong' }>): void {
+    if (message.t === 'write') this.write(session, message);
+    else if (message.t === 'snap') this.snapshots.take(session, message.f, message.d);
+    else this.act(session, message);
+  }
+
+  private act(session: Session, message: Action): void {
+    const { member: a, id: s, ack } = session;
+    // Without a member it was made before the client gave writing back, or sent again.
+    if (a === null || message.c <= ack) return;
+    if (message.c > ack + 1) throw new Refusal(BoardClose.malformed, `action ${message.c} after ${ack}`);
+    const { c, p } = message;
+    this.add(
+      message.t === 'act'
+        ? { a, s, k: 'act', c, m: message.m, p }
+        : { a, s, k: 'evt', c, n: message.n, p: message.p },
+    );
+    session.ack = c;
+  }
+
+  private write(session: Session, { q, on, device }: Extract<BoardClientMessage, { t: 'write' }>): void {
+    const { id: s, user } = session;
+    if (on && session.member === null) {
+      const a = this.log.roster.last + 1;
+      this.add({ a, s, k: 'enter', user, device });
+      session.member = a;
+    } else if (!on) this.leave(session);
+    session.connection?.send({ t: 'written', q, member: session.member, f: this.log.head });
+  }
+
+  private leave(session: Session): void {
+    if (session.member === null) return;
+    this.add({ a: session.member, s: session.id, k: 'leave' });
+    session.member = null;
+  }
+
+  /** On disk first, then to everybody. */
+  private add(content: Content): void {
+    const ts = Math.max(this.host.now(), this.log.timestamp);
+    const text = JSON.stringify({ t: 'f', f: this.log.head + 1, ts, ...content });
+    this.log.append({ ts, a: content.a, s: content.s, k: content.k, text });
+    for (const { connection } of this.sessions.values()) connection?.sendText(text);
+    this.snapshots.askIfLong();
+  }
+
+  private lose(session: Session, code: number): void {
+    session.connection = null;
+    if (LEFT_ON_PURPOSE.has(code)) this.remove(session);
+    else session.grace = setTimeout(() => this.remove(session), this.host.settings.boardGraceSeconds * 1000);
+  }
+
+  private remove(session: Session): void {
+    this.sessions.delete(session.id);
+    try {
+      this.leave(session);
+    } catch (error) {
+      // The disk is full; the next start notes who has left.
+      this.host.log('a whiteboard could not be written', error);
+    }
+    if (this.isEmpty) this.onEmpty();
+  }
+}

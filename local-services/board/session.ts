@@ -1,0 +1,16 @@
+import type { BoardUser } from '../../src/wire/board';
+import type { Connection } from './connection';
+
+/** One client of a whiteboard. It outlives its socket for a while. */
+export interface Session {
+  id: string;
+  user: BoardUser;
+  /** Null while it only reads. */
+  member: number | null;
+  /** Number of its newest logged action. */
+  ack: number;
+  connection: Connection | null;
+  connectedAt: number;
+  /** Runs while the socket is lost. */
+  grace?: NodeJS.Timeout;
+}

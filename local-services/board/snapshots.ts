@@ -1,0 +1,49 @@
+import type { BoardLog } from './log';
+import type { Session } from './session';
+
+/** A new member loads the snapshot and runs what follows: so much that it should take part of a second. */
+const MANY_FRAMES = 5_000;
+/** With a board that large, one snapshot more costs less than the frames. */
+const TOO_MANY_FRAMES = 20_000;
+/** A busy page writes a large board in a second or two. */
+const ANSWER_MS = 10_000;
+
+/** Asks one client after the other for the model, whenever the log has become long. */
+export class Snapshots {
+  private asked: Session | null = null;
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(
+    private readonly log: BoardLog,
+    /** Connected clients, the longest connected first. */
+    private readonly clients: () => Session[],
+  ) {}
+
+  askIfLong(): void {
+    const { entries, textLength, snapshot } = this.log;
+    const isLong = entries.length >= MANY_FRAMES && textLength > (snapshot?.text.length ?? 0);
+    if (!this.asked && (isLong || entries.length >= TOO_MANY_FRAMES)) this.ask(this.clients()[0]);
+  }
+
+  /** Only an answer counts: what anybody sends of his own accord would be everybody's board. */
+  take(from: Session, f: number, d: unknown): void {
+    if (from !== this.asked) return;
+    this.dispose();
+    if (f > (this.log.snapshot?.f ?? 0) && f <= this.log.head) this.log.keepSnapshot(f, JSON.stringify(d));
+  }
+
+  dispose(): void {
+    clearTimeout(this.timer);
+    this.asked = null;
+  }
+
+  private ask(client: Session | undefined): void {
+    this.asked = client ?? null;
+    if (!client) return;
+    client.connection?.send({ t: 'snap?', f: this.log.head });
+    this.timer = setTimeout(() => {
+      const clients = this.clients();
+      this.ask(clients[clients.indexOf(client) + 1] ?? clients[0]);
+    }, ANSWER_MS);
+  }
+}

@@ -1,0 +1,114 @@
+import { ReplyCode, Role, RoomType, type SceneRole } from '../../src/wire/rest';
+import { RoomCommand, type UserRecord } from '../../src/wire/room';
+import { isPodiumFull } from './hands-up';
+import { liveStreams, userRecord, type Member } from './member';
+import type { Room } from './room';
+import { endStream } from './streams';
+
+const SMALL_CLASS_STUDENTS = 100;
+
+const SEATS: Record<RoomType, number> = {
+  [RoomType.oneToOne]: 1,
+  [RoomType.smallClass]: SMALL_CLASS_STUDENTS,
+  [RoomType.bigClass]: Infinity,
+};
+
+export function roleOf(scene: unknown): Role | null {
+  const roles: Record<SceneRole, Role> = {
+    host: Role.teacher,
+    assistant: Role.assistant,
+    invisible: Role.observer,
+    broadcaster: Role.student,
+    audience: Role.student,
+  };
+  return typeof scene === 'string' && Object.hasOwn(roles, scene) ? roles[scene as SceneRole] : null;
+}
+
+function isFull(room: Room, userUuid: string, role: Role): boolean {
+  const others = room.present().filter((m) => m.role === role && m.userUuid !== userUuid).length;
+  if (role === Role.teacher) return others >= 1;
+  return role === Role.student && others >= SEATS[room.type];
+}
+
+/** Why somebody can't come in: a reply code, or null when the door is open. */
+export function refusalFor(room: Room, userUuid: string, role: Role): number | null {
+  if (room.state.state === 3) return ReplyCode.classEnded;
+  if ((room.bans.get(userUuid) ?? 0) > room.now()) return ReplyCode.banned;
+  const known = room.members.get(userUuid);
+  if (known && known.role !== role) return ReplyCode.notAllowed;
+  return isFull(room, userUuid, role) ? ReplyCode.roomFull : null;
+}
+
+/**
+ * Each entry is a fresh presence with a new main stream: a page that was loaded anew opens its
+ * devices only on a stream message that comes after it has joined.
+ */
+export function enter(room: Room, member: Member): void {
+  if (member.present) depart(room, member, 1);
+  member.streamUuid = room.reserveStream(member);
+  if (member.role === Role.student) {
+    const reward = room.students.get(member.userUuid)?.reward ?? 0;
+    room.students.set(member.userUuid, { name: member.userName, reward });
+    room.announceProperties(['students'], member);
+  }
+  appear(room, member);
+}
+
+/** The member has gone (1) or was removed (2): its streams end, its hand and podium place too. */
+export function depart(room: Room, member: Member, departure: 1 | 2, by = member): void {
+  if (!member.present) return;
+  const ended = liveStreams(member).flatMap((s) => endStream(room, member, s.streamUuid) ?? []);
+  member.kept = {
+    podium: room.podium.includes(member.userUuid),
+    streams: ended.map(({ streamUuid }) => streamUuid),
+  };
+  member.present = false;
+  member.departure = departure;
+  member.updateTime = room.now();
+  announceUsers(room, [], [{ ...userRecord(member, room.type), muteChat: 0, streams: ended }], by);
+  leaveHandsUp(room, member, by);
+}
+
+/** The same client is there again after it counted as gone: streams and podium place come back. */
+export function comeBack(room: Room, member: Member): void {
+  const { podium, streams } = member.kept;
+  for (const uuid of streams) {
+    const stream = member.streams.get(uuid);
+    if (stream) member.streams.set(uuid, { ...stream, state: 1, updateTime: room.now() });
+  }
+  appear(room, member);
+  if (!podium || isPodiumFull(room)) return;
+  room.podium.push(member.userUuid);
+  room.announceProperties(['processes'], member);
+}
+
+/** The record goes out without streams: with one in it, the user's own client would run its camera anew. */
+export function reportDevice(room: Room, member: Member, camera: unknown): void {
+  member.properties = { ...member.properties, camera };
+  member.updateTime = room.now();
+  announceUsers(room, [{ ...userRecord(member, room.type), muteChat: 0 }], [], member);
+}
+
+function appear(room: Room, member: Member): void {
+  member.present = true;
+  member.updateTime = room.now();
+  const record = { ...userRecord(member, room.type), muteChat: 0 as const, streams: liveStreams(member) };
+  announceUsers(room, [record], [], member);
+}
+
+function leaveHandsUp(room: Room, member: Member, by: Member): void {
+  const { userUuid } = member;
+  if (!room.podium.includes(userUuid) && !room.raisedHands.includes(userUuid)) return;
+  room.podium = room.podium.filter((uuid) => uuid !== userUuid);
+  room.raisedHands = room.raisedHands.filter((uuid) => uuid !== userUuid);
+  room.announceProperties(['processes'], by);
+}
+
+/** Observers are there for themselves only: nobody hears of them. */
+function announceUsers(room: Room, online: UserRecord[], offline: UserRecord[], by: Member): void {
+  const seen = (user: UserRecord) => user.role !== 'invisible';
+  const onlineUsers = online.filter(seen);
+  const offlineUsers = offline.filter(seen);
+  if (!onlineUsers.length && !offlineUsers.length) return;
+  room.announce(RoomCommand.users, { onlineUsers, offlineUsers, ...room.operated(by) });
+}

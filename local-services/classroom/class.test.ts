@@ -1,0 +1,39 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Role } from '../../src/wire/rest';
+import type { Running } from '../main';
+import { Person } from '../testing/person';
+import { startServices } from '../testing/services';
+
+let services: Running;
+beforeAll(async () => void (services = await startServices({ GRACE_SECONDS: '0' })));
+afterAll(() => services.close());
+
+test('two people in a small class see exactly the messages of what they do', async () => {
+  const tom = new Person(services, 'tom', 'math4', Role.teacher);
+  const amy = new Person(services, 'amy');
+  await tom.join();
+  await tom.stream('PUT', tom, tom.streamUuid, { streamName: 'main' });
+  await amy.join();
+  await amy.edu('POST', 'processes/handsUp/progress', { toUserUuid: tom.uuid });
+  await tom.edu('POST', 'processes/handsUp/acceptance', { toUserUuid: amy.uuid });
+  await tom.stream('PUT', amy, amy.streamUuid, { audioState: 0, generateToken: false });
+  amy.socket!.terminate();
+
+  await tom.hear(10);
+  const first = { sequence: 2, cmd: 40 };
+  expect(tom.heard).toMatchObject([
+    first,
+    { cmd: 4, data: { changeProperties: { students: { amy2: { name: 'amy', reward: 0 } } } } },
+    { cmd: 20, data: { onlineUsers: [{ userUuid: 'amy2', role: 'audience' }], offlineUsers: [] } },
+    { cmd: 4, data: { cause: { cmd: 501, data: { actionType: 1 } } } },
+    { cmd: 4, data: { cause: { cmd: 501, data: { actionType: 2 } } } },
+    {
+      cmd: 40,
+      data: { streamUuid: amy.streamUuid, videoState: 1, audioState: 1, operator: { role: 'host' } },
+    },
+    { cmd: 40, data: { videoState: 1, audioState: 0, operator: { role: 'host' }, cause: {} } },
+    { cmd: 20, data: { offlineUsers: [{ userUuid: 'amy2', type: 1, streams: [{ state: 0 }] }] } },
+    { cmd: 4, data: { changeProperties: { processes: { handsUp: { accepted: [] } } } } },
+  ]);
+  expect(tom.heard.map(({ sequence }) => sequence)).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10]);
+});

@@ -1,0 +1,211 @@
+import { ClassPhase } from '../../src/wire/rest';
+import type { Host } from '../host';
+import type { Channels, ChannelWatcher } from '../messaging/channels';
+import { comeBack, depart, refusalFor } from './attendance';
+import { keepSchedule } from './lesson';
+import type { Member } from './member';
+import { Room } from './room';
+
+/** From the entry to the messaging channel: a slow page needs a few seconds. */
+const ENTER_CHANNEL_MS = 30_000;
+
+/** A closed class is forgotten after this; then the same name opens a new one. */
+const FORGET_CLOSED_MS = 600_000;
+
+/** A removed user's page leaves by itself first; this is for those that don't. */
+const END_MEDIA_MS = 5_000;
+
+/** The longest delay that a timer takes. */
+const MAX_TIMER_MS = 2 ** 31 - 1;
+
+/** The services that a classroom acts on. */
+export interface Neighbours {
+  channels: Channels;
+  media: {
+    /** Ends these users' connections for good. */
+    remove(channel: string, uids: number[]): void;
+  };
+  boards: {
+    /** The whiteboard of a room, kept over a restart. */
+    idOf(roomUuid: string): string;
+    /** The class is over: the next one of this name gets an empty board. */
+    forget(roomUuid: string): void;
+  };
+}
+
+/** All rooms of the process, with what depends on time and on the messaging connection. */
+export class Classrooms implements ChannelWatcher {
+  private readonly rooms = new Map<string, Room>();
+  /** Members who have entered and whose messaging channel is awaited. */
+  private readonly awaited = new Map<Member, NodeJS.Timeout>();
+  private readonly clocks = new Map<Room, NodeJS.Timeout>();
+  private readonly mediaEnds = new Set<NodeJS.Timeout>();
+  private unsent: (() => void)[] = [];
+
+  constructor(
+    private readonly host: Host,
+    private readonly neighbours: Neighbours,
+  ) {}
+
+  find(uuid: string): Room | undefined {
+    const room = this.rooms.get(uuid);
+    if (room) this.keepTime(room);
+    return this.rooms.get(uuid);
+  }
+
+  /** The room of this name, made when there is none. */
+  open(uuid: string): Room {
+    const known = this.find(uuid);
+    if (known) return known;
+    this.forgetOld();
+    const { settings, now } = this.host;
+    const { channels } = this.neighbours;
+    const room = new Room(uuid, {
+      now,
+      podiumLimit: settings.podiumLimit,
+      closeDelaySeconds: settings.closeDelaySeconds,
+      publish: (text) => this.afterReply(() => channels.toChannel(uuid, text)),
+    });
+    this.rooms.set(uuid, room);
+    // Whoever sat in a channel of this name before was never let into the class.
+    channels.clear(uuid);
+    return room;
+  }
+
+  /** The member has just entered: it counts as gone unless its messaging channel follows. */
+  awaitChannel(room: Room, member: Member): void {
+    this.stopAwaiting(member);
+    const timer = setTimeout(() => {
+      this.awaited.delete(member);
+      this.depart(room, member);
+    }, ENTER_CHANNEL_MS);
+    this.awaited.set(member, timer);
+    this.keepTime(room);
+  }
+
+  /** Puts somebody out after everybody, he too, was told. */
+  expel(room: Room, member: Member, by: Member): void {
+    const uids = [...member.given].map(Number);
+    this.stopAwaiting(member);
+    depart(room, member, 2, by);
+    this.keepTime(room);
+    member.admitted = false;
+    this.afterReply(() => this.neighbours.channels.putOut(room.uuid, member.userUuid));
+    const timer = setTimeout(() => {
+      this.mediaEnds.delete(timer);
+      this.neighbours.media.remove(room.uuid, uids);
+    }, END_MEDIA_MS);
+    this.mediaEnds.add(timer);
+  }
+
+  owns(channel: string): boolean {
+    return this.rooms.has(channel);
+  }
+
+  mayEnter(channel: string, user: string): boolean {
+    const room = this.find(channel);
+    return !room || room.members.get(user)?.present === true;
+  }
+
+  entered(channel: string, user: string): void {
+    const member = this.rooms.get(channel)?.members.get(user);
+    if (member) this.stopAwaiting(member);
+  }
+
+  /** An entry that still waits for its channel is newer than the connection that has gone. */
+  left(channel: string, user: string): void {
+    const room = this.rooms.get(channel);
+    const member = room?.members.get(user);
+    if (room && member && !this.awaited.has(member)) this.depart(room, member);
+  }
+
+  returned(channel: string, user: string): void {
+    const room = this.find(channel);
+    const member = room?.members.get(user);
+    if (!room || !member?.admitted || member.present) return;
+    if (refusalFor(room, user, member.role) !== null) return;
+    comeBack(room, member);
+    this.awaitChannel(room, member);
+  }
+
+  /** The service's clock was shifted. */
+  clockChanged(): void {
+    for (const room of this.rooms.values()) this.keepTime(room);
+  }
+
+  /** For tests: what is still held. */
+  timers(): number {
+    return this.awaited.size + this.clocks.size + this.mediaEnds.size;
+  }
+
+  uuids(): string[] {
+    return [...this.rooms.keys()];
+  }
+
+  clear(): void {
+    for (const timer of [...this.awaited.values(), ...this.clocks.values(), ...this.mediaEnds])
+      clearTimeout(timer);
+    this.awaited.clear();
+    this.clocks.clear();
+    this.mediaEnds.clear();
+    this.rooms.clear();
+    this.unsent = [];
+  }
+
+  /** Room messages go out right after the REST reply of the request that caused them. */
+  private afterReply(task: () => void): void {
+    if (!this.unsent.length) setImmediate(() => this.sendAll());
+    this.unsent.push(task);
+  }
+
+  private sendAll(): void {
+    const tasks = this.unsent;
+    this.unsent = [];
+    for (const task of tasks)
+      try {
+        task();
+      } catch (error) {
+        this.host.log('a room message was not sent', error);
+      }
+  }
+
+  private stopAwaiting(member: Member): void {
+    clearTimeout(this.awaited.get(member));
+    this.awaited.delete(member);
+  }
+
+  private depart(room: Room, member: Member): void {
+    depart(room, member, 1);
+    this.keepTime(room);
+  }
+
+  /** An empty room needs no timer: its clock is looked at when somebody asks for it. */
+  keepTime(room: Room): void {
+    clearTimeout(this.clocks.get(room));
+    this.clocks.delete(room);
+    const next = keepSchedule(room);
+    if (next !== null && room.present().length) {
+      const delay = Math.min(Math.max(next - room.now(), 0), MAX_TIMER_MS);
+      this.clocks.set(
+        room,
+        setTimeout(() => this.keepTime(room), delay),
+      );
+    }
+    if (this.isOver(room)) this.forget(room);
+  }
+
+  private isOver(room: Room): boolean {
+    return room.state.state === ClassPhase.closed && room.now() >= room.closedAt + FORGET_CLOSED_MS;
+  }
+
+  private forgetOld(): void {
+    for (const room of this.rooms.values()) this.keepTime(room);
+  }
+
+  private forget(room: Room): void {
+    for (const member of room.members.values()) this.stopAwaiting(member);
+    this.rooms.delete(room.uuid);
+    this.neighbours.channels.clear(room.uuid);
+    this.neighbours.boards.forget(room.uuid);
+  }
+}

@@ -1,0 +1,63 @@
+import { CauseCommand, HandsUpStep, type Cause } from '../../src/wire/room';
+import type { Member } from './member';
+import type { Room } from './room';
+import { announceEnded, endStream, putStream } from './streams';
+
+/**
+ * A student raises its hand (`raisedHands`), a teacher accepts it (`podium`), and either ends that.
+ * Whoever asks for what is already so gets no error and changes nothing.
+ */
+
+const causeOf = (actionType: HandsUpStep, change: Record<string, unknown>): Cause => ({
+  cmd: CauseCommand.handsUp,
+  data: { processUuid: 'handsUp', actionType, ...change },
+});
+
+const entry = (member: Member) => [{ userUuid: member.userUuid }];
+
+export const isPodiumFull = (room: Room): boolean => room.podium.length >= room.rules.podiumLimit;
+
+export function raiseHand(room: Room, student: Member): void {
+  const { userUuid } = student;
+  if (room.raisedHands.includes(userUuid) || room.podium.includes(userUuid)) return;
+  room.raisedHands.push(userUuid);
+  const cause = causeOf(HandsUpStep.raised, { addProgress: entry(student) });
+  room.announceProperties(['processes'], student, cause);
+}
+
+/** By the student itself, or refused by a teacher. */
+export function lowerHand(room: Room, student: Member, by: Member): void {
+  if (!room.raisedHands.includes(student.userUuid)) return;
+  room.raisedHands = room.raisedHands.filter((uuid) => uuid !== student.userUuid);
+  const step = by === student ? HandsUpStep.lowered : HandsUpStep.refused;
+  room.announceProperties(['processes'], by, causeOf(step, { removeProgress: entry(student) }));
+}
+
+/** The student's client opens its camera and microphone when its stream appears. */
+export function acceptHand(room: Room, student: Member, by: Member): void {
+  if (room.podium.includes(student.userUuid)) return;
+  room.raisedHands = room.raisedHands.filter((uuid) => uuid !== student.userUuid);
+  room.podium.push(student.userUuid);
+  const cause = causeOf(HandsUpStep.accepted, {
+    removeProgress: entry(student),
+    addAccepted: entry(student),
+  });
+  room.announceProperties(['processes'], by, cause);
+  putStream(room, student, student.streamUuid, { videoState: 1, audioState: 1 }, by, cause);
+}
+
+/** By themselves, or taken off by a teacher. */
+export function leavePodium(room: Room, students: Member[], by: Member): void {
+  const leaving = students.filter(({ userUuid }) => room.podium.includes(userUuid));
+  if (!leaving.length) return;
+  const uuids = leaving.map(({ userUuid }) => userUuid);
+  room.podium = room.podium.filter((uuid) => !uuids.includes(uuid));
+  const step = leaving[0] === by ? HandsUpStep.steppedDown : HandsUpStep.takenOff;
+  const cause = causeOf(step, { removeAccepted: leaving.flatMap(entry) });
+  const ended = leaving.flatMap((owner) => {
+    const stream = endStream(room, owner, owner.streamUuid);
+    return stream ? [{ owner, stream }] : [];
+  });
+  room.announceProperties(['processes'], by, cause);
+  announceEnded(room, ended, by, cause);
+}

@@ -1,0 +1,63 @@
+import type { Host } from '../host';
+import type { Service } from '../main';
+import { accessRoutes } from '../messaging/access';
+import { Messaging } from '../messaging/messaging';
+import { chatRoutes } from '../rest/chat';
+import { checkInRoutes } from '../rest/check-in';
+import { pushToRoom } from '../rest/control';
+import { educationRoutes } from '../rest/education';
+import { handsUpRoutes } from '../rest/hands-up';
+import { Rights } from '../rest/rights';
+import { entryRoutes } from '../rest/entry';
+import { streamRoutes } from '../rest/streams';
+import { Classrooms, type Neighbours } from './classrooms';
+
+export interface ClassroomService extends Service {
+  classrooms: Classrooms;
+}
+
+/** Rooms, their REST calls and the messaging that tells their members what changes. */
+export function createClassroom(
+  host: Host,
+  media: Neighbours['media'],
+  boards: Neighbours['boards'],
+): ClassroomService {
+  const classrooms: Classrooms = new Classrooms(host, {
+    get channels() {
+      return messaging;
+    },
+    media,
+    boards,
+  });
+  const messaging = new Messaging(host, classrooms);
+  const rights = new Rights(host, classrooms);
+  const routes = [
+    checkInRoutes(host, classrooms, rights, boards),
+    entryRoutes(host, classrooms, rights),
+    streamRoutes(host, rights),
+    educationRoutes(host, classrooms, rights),
+    handsUpRoutes(rights),
+    chatRoutes(rights, messaging),
+    accessRoutes(host, messaging),
+  ];
+  return {
+    classrooms,
+    routes: (router) => routes.forEach((add) => add(router)),
+    ownsSocket: (path) => path === '/rtm',
+    socket(_path, socket) {
+      messaging.accept(socket);
+      return true;
+    },
+    close() {
+      messaging.close();
+      classrooms.clear();
+    },
+    control: {
+      name: 'rtm',
+      state: (room) => messaging.state(room),
+      drop: (target) => messaging.drop(target),
+      push: (target) => pushToRoom(classrooms, messaging, target),
+      reset: () => messaging.close(),
+    },
+  };
+}

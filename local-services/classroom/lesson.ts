@@ -1,0 +1,114 @@
+import { randomUUID } from 'node:crypto';
+import { ClassPhase } from '../../src/wire/rest';
+import { CauseCommand, RoomCommand, type ChatData } from '../../src/wire/room';
+import { personOf, type Member } from './member';
+import type { Room } from './room';
+
+/** What happens in a class beside people, streams and raised hands. */
+
+/** Older ones can't be paged back to. */
+const KEPT_CHAT = 5000;
+
+export function setPhase(room: Room, phase: ClassPhase, by: Member | null): void {
+  const begins = phase === ClassPhase.running && room.state.state !== ClassPhase.running;
+  const startTime = begins ? room.now() : room.state.startTime;
+  room.state = { ...room.state, state: phase, startTime };
+  if (phase === ClassPhase.closed) room.closedAt = room.now();
+  room.announce(RoomCommand.classState, {
+    state: phase,
+    startTime,
+    ...room.operated(by),
+  });
+}
+
+/** Ends and closes the class when its time is over. Gives the time of the next step, if there is one. */
+export function keepSchedule(room: Room): number | null {
+  if (room.state.state === ClassPhase.closed) return null;
+  const end = room.schedule.startTime + room.schedule.duration * 1000;
+  const close = end + room.rules.closeDelaySeconds * 1000;
+  if (room.now() >= close) {
+    setPhase(room, ClassPhase.closed, null);
+    room.closedAt = close;
+    return null;
+  }
+  if (room.now() < end) return end;
+  // Once: a teacher may go on until the room closes.
+  if (!room.isTimeUp && room.state.state !== ClassPhase.ended) setPhase(room, ClassPhase.ended, null);
+  room.isTimeUp = true;
+  return close;
+}
+
+export function muteChat(room: Room, muted: 0 | 1, by: Member): void {
+  const { muteVideo, muteAudio } = room.state;
+  const chat = { ...room.state.muteChat, audience: muted, broadcaster: muted };
+  room.state = { ...room.state, muteChat: chat };
+  room.announce(RoomCommand.chatMute, { muteChat: chat, muteVideo, muteAudio, ...room.operated(by) });
+}
+
+export const isChatMuted = (room: Room): boolean => room.state.muteChat.audience === 1;
+
+/** What was said, with the number of its room message. */
+export function say(room: Room, by: Member, message: string): ChatData {
+  const person = personOf(by, room.type);
+  const data: ChatData = {
+    fromUser: person,
+    message,
+    type: 1,
+    messageId: randomUUID(),
+    sensitiveWords: [],
+    sendTime: room.now(),
+    operator: person,
+  };
+  room.announce(RoomCommand.chat, data);
+  room.chat.push({ data, sequence: room.log.last, role: by.role });
+  if (room.chat.length > KEPT_CHAT) room.chat.shift();
+  return data;
+}
+
+/** `change` may take stars away, but nobody owes any. */
+export function reward(room: Room, changes: { userUuid: string; change: number }[], by: Member): void {
+  for (const { userUuid, change } of changes) {
+    const student = room.students.get(userUuid);
+    if (!student) continue;
+    room.students.set(userUuid, { ...student, reward: Math.max(0, student.reward + change) });
+    room.rewardTotal = Math.max(0, room.rewardTotal + change);
+  }
+  room.announceProperties(['students', 'reward'], by);
+}
+
+export function setRecording(room: Room, recording: 0 | 1, by: Member): void {
+  room.recording = recording;
+  room.announceProperties(['record'], by);
+}
+
+/** `change` gives an extension app's new properties from its old ones. */
+export function changeExtensionApp(
+  room: Room,
+  key: string,
+  change: (old: Record<string, unknown>) => Record<string, unknown>,
+  extAppCause: unknown,
+  by: Member,
+): void {
+  room.extensionApps.set(key, change(room.extensionApps.get(key) ?? {}));
+  room.announceProperties(['extApps'], by, { cmd: CauseCommand.extensionApp, data: { extAppCause } });
+}
+
+/** Clients look for a user's uuid inside the group's key. */
+const speechKey = (a: Member, b: Member): string => [a.userUuid, b.userUuid].join('|');
+
+export function startPrivateSpeech(room: Room, by: Member, partner: Member): void {
+  const pair = [by, partner];
+  room.privateSpeeches.set(speechKey(by, partner), {
+    users: pair.map(({ userUuid }) => ({ userUuid })),
+    streams: pair.map(({ streamUuid }) => ({ streamUuid, audio: true, video: true })),
+  });
+  room.announceProperties(['streamGroups'], by, { cmd: CauseCommand.privateSpeechOn, data: {} });
+}
+
+export function endPrivateSpeech(room: Room, by: Member, partner: Member): void {
+  const key = speechKey(by, partner);
+  const speech = room.privateSpeeches.get(key);
+  if (!speech || speech === 'deleted') return;
+  room.privateSpeeches.set(key, 'deleted');
+  room.announceProperties(['streamGroups'], by, { cmd: CauseCommand.privateSpeechOff, data: {} });
+}

@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ReplyCode, Role, type CheckIn } from '../../src/wire/rest';
+import type { Running } from '../main';
+import { Person } from '../testing/person';
+import { startServices } from '../testing/services';
+
+let services: Running;
+beforeAll(async () => void (services = await startServices({ CLOSE_DELAY_SECONDS: '60' })));
+afterAll(() => services.close());
+
+const shiftClock = (offset: number) =>
+  fetch(`${services.address}/test/clock`, { method: 'POST', body: JSON.stringify({ offset }) });
+
+test('a class ends and closes when its time is over; later its name opens a new one', async () => {
+  const tom = new Person(services, 'tom', 'math', Role.teacher);
+  const startTime = Date.now();
+  const schedule = { startTime: String(startTime), duration: '600' };
+  const first = (await tom.checkIn(schedule)).data as unknown as CheckIn;
+  expect(first).toMatchObject({
+    startTime,
+    duration: 600,
+    closeDelay: 60,
+    state: 0,
+    muteChat: 0,
+    isRecording: 0,
+  });
+  // The first schedule stays.
+  expect((await tom.checkIn({ startTime: 5, duration: 5 })).data).toMatchObject({ startTime, duration: 600 });
+  await tom.join();
+
+  await shiftClock(601_000);
+  await tom.until(() => tom.heard.at(-1)?.data.state === 2);
+  await shiftClock(661_000);
+  await tom.until(() => tom.heard.at(-1)?.data.state === 3);
+  expect((await tom.checkIn()).code).toBe(ReplyCode.classEnded);
+
+  await shiftClock(661_000 + 600_000);
+  const next = (await tom.checkIn()).data as unknown as CheckIn;
+  expect(next.state).toBe(0);
+  expect(next.board.boardId).toMatch(/^[0-9a-f]{32}$/);
+  expect(next.board.boardId).not.toBe(first.board.boardId);
+});

@@ -1,0 +1,50 @@
+import type { Connection } from './connection';
+import { ServiceLine } from './service-line';
+
+/** Enough for what a client sends again on its second socket or after a lost acknowledgement. */
+const REMEMBERED_MESSAGES = 200;
+
+/** One user of messaging. One client at a time, on up to two sockets. */
+export class Account {
+  /** The client that is logged in: a number that it drew at its login. */
+  instance = '';
+  /** Clients that were replaced by a newer one; they stay out, or two tabs would fight for ever. */
+  readonly dropped = new Set<string>();
+  /** By slot number. */
+  readonly sockets = new Map<number, Connection>();
+  /** The channels it sits in, each with the client that entered it. */
+  readonly seats = new Map<string, string>();
+  /** Channels that the present client lost with its connection. */
+  lostSeats: string[] = [];
+  /** Runs while sockets are gone or seats belong to a replaced client. */
+  grace: NodeJS.Timeout | undefined;
+  /** Ms. */
+  tokenExpires = Infinity;
+  lastSeen = 0;
+  readonly line: ServiceLine;
+  private readonly handled = new Map<string, number>();
+
+  constructor(readonly name: string) {
+    this.line = new ServiceLine(name, true);
+  }
+
+  /** Undefined when another socket or another client has taken its place. */
+  slotOf(connection: Connection): number | undefined {
+    return [...this.sockets].find(([, socket]) => socket === connection)?.[0];
+  }
+
+  send(bytes: Uint8Array): boolean {
+    for (const socket of this.sockets.values()) socket.sendBytes(bytes);
+    return this.sockets.size > 0;
+  }
+
+  /** Runs `deliver` once for each message, and gives the same answer to its repetitions. */
+  once(message: string, deliver: () => number): number {
+    const known = this.handled.get(message);
+    if (known !== undefined) return known;
+    const code = deliver();
+    this.handled.set(message, code);
+    if (this.handled.size > REMEMBERED_MESSAGES) this.handled.delete(this.handled.keys().next().value!);
+    return code;
+  }
+}

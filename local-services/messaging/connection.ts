@@ -1,0 +1,64 @@
+import type { WebSocket } from 'ws';
+import {
+  decodePacket,
+  encodePacket,
+  type RtmPacket,
+  type RtmPacketName,
+  type RtmPackets,
+} from '../../src/wire/rtm';
+
+/** A client pings every 5 s: after three silent rounds its line is dead. */
+const SILENCE_MS = 15_000;
+
+/** The client's own limit is 32 KB for a payload. */
+const MAX_PACKET_BYTES = 1_000_000;
+
+/** Reasons of a close, as websocket codes. */
+export const CloseCode = { normal: 1000, notBinary: 1003, notAPacket: 1007, refused: 1008, restart: 1012 };
+
+/** One messaging socket: packets in and out. */
+export class Connection {
+  private readonly silence: NodeJS.Timeout;
+
+  constructor(
+    private readonly socket: WebSocket,
+    onPacket: (packet: RtmPacket) => void,
+    onClose: () => void,
+  ) {
+    this.silence = setTimeout(() => socket.terminate(), SILENCE_MS);
+    socket.on('close', () => {
+      clearTimeout(this.silence);
+      onClose();
+    });
+    socket.on('message', (data: Buffer, isBinary) => {
+      this.silence.refresh();
+      const packet = this.read(data, isBinary);
+      if (packet) onPacket(packet);
+    });
+  }
+
+  send<N extends RtmPacketName>(name: N, body: Partial<RtmPackets[N]>): void {
+    this.sendBytes(encodePacket(name, body));
+  }
+
+  /** For packets that go to many: they are encoded once. */
+  sendBytes(bytes: Uint8Array): void {
+    if (this.socket.readyState === this.socket.OPEN) this.socket.send(bytes);
+  }
+
+  close(code: number, reason = ''): void {
+    this.socket.close(code, reason);
+  }
+
+  private read(data: Buffer, isBinary: boolean): RtmPacket | null {
+    if (!isBinary) this.close(CloseCode.notBinary, 'packets are binary');
+    else if (data.length > MAX_PACKET_BYTES) this.close(CloseCode.refused, 'the packet is too large');
+    else
+      try {
+        return decodePacket(data);
+      } catch {
+        this.close(CloseCode.notAPacket, 'not a packet');
+      }
+    return null;
+  }
+}

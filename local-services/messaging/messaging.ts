@@ -1,0 +1,187 @@
+import type { WebSocket } from 'ws';
+import {
+  AckCode,
+  LoginCode,
+  encodePacket,
+  type Message,
+  type RtmPacket,
+  type RtmPacketName,
+  type RtmPackets,
+  type UserLogin,
+} from '../../src/wire/rtm';
+import type { DropTarget } from '../control';
+import type { Host } from '../host';
+import type { Account } from './account';
+import type { Channels, ChannelWatcher } from './channels';
+import { CloseCode, Connection } from './connection';
+import { Groups } from './groups';
+import { Logins } from './logins';
+
+/** Accounts, channels and messages. What a channel stands for is the watcher's business. */
+export class Messaging implements Channels {
+  private readonly groups: Groups;
+  private readonly logins: Logins;
+  private readonly connections = new Map<Connection, Account | null>();
+  /** User to the time until which a test keeps it out. */
+  private readonly heldOut = new Map<string, number>();
+
+  constructor(
+    private readonly host: Host,
+    private readonly watcher: ChannelWatcher,
+  ) {
+    this.groups = new Groups(host.now, watcher);
+    this.logins = new Logins(host, this.groups, watcher);
+  }
+
+  accept(socket: WebSocket): void {
+    const connection: Connection = new Connection(
+      socket,
+      (packet) => this.receive(connection, packet),
+      () => {
+        const account = this.connections.get(connection);
+        this.connections.delete(connection);
+        if (account) this.logins.lose(account, connection);
+      },
+    );
+    this.connections.set(connection, null);
+  }
+
+  toChannel(name: string, text: string): void {
+    this.groups.say(name, text);
+  }
+
+  toUser(user: string, text: string): void {
+    const account = this.logins.find(user);
+    account?.send(account.line.packet(text, this.host.now()));
+  }
+
+  putOut(channel: string, user: string): void {
+    const account = this.logins.find(user);
+    if (account) this.groups.putOut(account, channel);
+  }
+
+  clear(channel: string): void {
+    for (const account of this.groups.members(channel)) this.groups.putOut(account, channel);
+  }
+
+  /** The client asked for a new ticket, with a token that is good until `tokenExpires`. */
+  renewed(user: string, instance: string, tokenExpires: number): void {
+    const account = this.logins.find(user);
+    if (account?.instance === instance) account.tokenExpires = tokenExpires;
+  }
+
+  /** For tests. */
+  drop({ room, user, hold }: DropTarget): void {
+    for (const account of this.groups.members(room)) {
+      if (user !== undefined && account.name !== user) continue;
+      this.heldOut.set(account.name, this.host.now() + hold);
+      for (const socket of account.sockets.values()) socket.close(CloseCode.restart, 'dropped');
+    }
+  }
+
+  /** For tests: what is still held. */
+  state(room?: string): object {
+    return {
+      sockets: this.connections.size,
+      timers: this.logins.all().filter(({ grace }) => grace !== undefined).length,
+      ...(room !== undefined && { members: this.groups.members(room).map(({ name }) => name) }),
+    };
+  }
+
+  close(): void {
+    this.logins.clear();
+    this.groups.clear();
+    this.heldOut.clear();
+    for (const connection of this.connections.keys())
+      connection.close(CloseCode.restart, 'the service stops');
+  }
+
+  private receive(connection: Connection, packet: RtmPacket): void {
+    const account = this.connections.get(connection);
+    this.host.control.note('rtm', { user: account?.name, name: packet.name, body: plain(packet.body) });
+    if (!account && packet.name === 'UserLogin') this.login(connection, packet.body);
+    else if (!account) connection.close(CloseCode.refused, 'log in first');
+    // A replaced client's last packets may still be on their way.
+    else if (account.slotOf(connection) !== undefined) this.serve(connection, account, packet);
+  }
+
+  private login(connection: Connection, asked: UserLogin): void {
+    if ((this.heldOut.get(asked.account) ?? 0) > this.host.now())
+      return connection.close(CloseCode.restart, 'held out');
+    const ms = BigInt(this.host.now());
+    const code = this.logins.check(asked);
+    if (code !== LoginCode.ok) {
+      connection.send('UserLoginRet', { code, ms });
+      return connection.close(CloseCode.refused, 'not logged in');
+    }
+    this.answer(connection, 'UserLogin', 'UserLoginRet', { ms }, () => {
+      this.connections.set(connection, this.logins.login(connection, asked));
+      return { code };
+    });
+  }
+
+  private serve(connection: Connection, account: Account, packet: RtmPacket): void {
+    switch (packet.name) {
+      case 'Ping':
+        this.answer(connection, 'Ping', 'Pong', {}, () => ({ ms: BigInt(this.host.now()) }));
+        return this.tellExpiry(connection, account);
+      case 'GroupEnter': {
+        const { account: channel, seq } = packet.body;
+        const enter = () => ({ code: this.groups.enter(account, channel) });
+        return this.answer(connection, 'GroupEnter', 'GroupReply', { seq }, enter);
+      }
+      case 'GroupLeave':
+        return this.groups.leave(account, packet.body.account);
+      case 'Message': {
+        const { dialogue, sequence, instance } = packet.body;
+        const id = `${dialogue} ${sequence} ${instance}`;
+        const relay = () => ({ code: account.once(id, () => this.relay(account, packet.body)) });
+        return this.answer(connection, 'Message', 'Ack', { dialogue, sequence, instance }, relay);
+      }
+      case 'UserQuit':
+        return this.logins.quit(account);
+      default:
+      // An acknowledgement, or a request that no service here offers.
+    }
+  }
+
+  private tellExpiry(connection: Connection, account: Account): void {
+    if (this.host.now() <= account.tokenExpires) return;
+    account.tokenExpires = Infinity;
+    connection.send('TokenExpired', {});
+  }
+
+  /** A room's members take what comes on its channel for the service's word: nobody else speaks there. */
+  private relay(from: Account, message: Message): number {
+    const { dst, toPeer } = message;
+    const packet = encodePacket('Message', { ...message, src: from.name, ms: BigInt(this.host.now()) });
+    if (toPeer) return this.logins.find(dst)?.send(packet) ? AckCode.delivered : AckCode.peerOffline;
+    if (this.watcher.owns(dst) || !from.seats.has(dst)) return AckCode.peerOffline;
+    this.groups.send(dst, packet, from);
+    return AckCode.delivered;
+  }
+
+  /** Answers a packet, with `echo` of the request, unless a test wants something else. */
+  private answer<N extends RtmPacketName>(
+    connection: Connection,
+    request: RtmPacketName,
+    reply: N,
+    echo: Partial<RtmPackets[N]>,
+    real: () => Partial<RtmPackets[N]>,
+  ): void {
+    this.host.control.answer(
+      `rtm ${request}`,
+      () => connection.send(reply, { ...echo, ...real() }),
+      ({ body }) => connection.send(reply, { ...echo, ...(body as Partial<RtmPackets[N]>) }),
+    );
+  }
+}
+
+/** JSON knows no 64-bit numbers and no bytes. */
+const plain = (body: object): object =>
+  Object.fromEntries(
+    Object.entries(body).map(([key, value]: [string, unknown]) => {
+      if (typeof value === 'bigint') return [key, String(value)];
+      return [key, value instanceof Uint8Array ? `${value.length} bytes` : value];
+    }),
+  );

@@ -1,0 +1,64 @@
+import { ReplyCode, Role, RoomType, type CheckIn } from '../../src/wire/rest';
+import { refusalFor } from '../classroom/attendance';
+import type { Classrooms, Neighbours } from '../classroom/classrooms';
+import { isChatMuted } from '../classroom/lesson';
+import type { Room } from '../classroom/room';
+import type { Host } from '../host';
+import { Refusal, type Router } from '../http';
+import { oneOf, optionalName, optionalNumber } from './fields';
+import { EDU_ROOM } from './paths';
+import type { Rights } from './rights';
+
+const REASONS: Record<number, string> = {
+  [ReplyCode.classEnded]: 'The class has ended',
+  [ReplyCode.banned]: 'You were removed from this class for a while',
+  [ReplyCode.roomFull]: 'The room is full',
+  [ReplyCode.notAllowed]: 'You came to this class in another role',
+};
+
+export function checkDoor(room: Room, user: string, role: Role): void {
+  const code = refusalFor(room, user, role);
+  if (code !== null) throw new Refusal(code, REASONS[code] ?? 'Refused');
+}
+
+export const checkInRoutes =
+  (host: Host, classrooms: Classrooms, rights: Rights, boards: Neighbours['boards']) => (router: Router) => {
+    const board = (room: string, user: string): CheckIn['board'] => {
+      const boardId = boards.idOf(room);
+      return {
+        boardId,
+        boardToken: host.tokens.sign('board', { room: boardId, user }),
+        boardRegion: 'cn-hz',
+      };
+    };
+
+    router.on('PUT', `${EDU_ROOM}/users/:user`, (call) => {
+      const user = rights.self(call);
+      const { body } = call;
+      const role = oneOf(body, 'role', Object.values(Role));
+      const type = oneOf(body, 'roomType', Object.values(RoomType));
+      const schedule = {
+        startTime: optionalNumber(body, 'startTime'),
+        duration: optionalNumber(body, 'duration'),
+      };
+      const roomName = optionalName(body, 'roomName');
+      const userName = optionalName(body, 'userName') ?? user;
+
+      const room = classrooms.open(call.params.room!);
+      room.describe(type, roomName, schedule);
+      classrooms.keepTime(room);
+      checkDoor(room, user, role);
+      room.admit(user, userName, role);
+      const { startTime, duration } = room.schedule;
+      const reply: CheckIn = {
+        startTime,
+        duration,
+        closeDelay: room.rules.closeDelaySeconds,
+        muteChat: isChatMuted(room) ? 1 : 0,
+        isRecording: room.recording,
+        state: room.state.state as CheckIn['state'],
+        board: board(room.uuid, user),
+      };
+      return reply;
+    });
+  };

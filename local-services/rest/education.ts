@@ -1,0 +1,116 @@
+import { ClassPhase, ReplyCode } from '../../src/wire/rest';
+import { reportDevice } from '../classroom/attendance';
+import type { Classrooms } from '../classroom/classrooms';
+import {
+  changeExtensionApp,
+  endPrivateSpeech,
+  muteChat,
+  reward,
+  setPhase,
+  setRecording,
+  startPrivateSpeech,
+} from '../classroom/lesson';
+import type { Host } from '../host';
+import { Refusal, type Call, type Router } from '../http';
+import { list, name, oneOf, optionalNumber, record } from './fields';
+import { EDU_ROOM } from './paths';
+import { presentMember, type Rights } from './rights';
+
+/** How an extension app's identifier looks as a key (src/wire/app-key.ts). */
+const APP_KEY = /^(?:[A-Za-z0-9-]|_[0-9a-f]{4})+$/;
+
+/** What teachers and assistants do with a class, and extension apps with their shared state. */
+export const educationRoutes = (host: Host, classrooms: Classrooms, rights: Rights) => (router: Router) => {
+  router.on('PUT', `${EDU_ROOM}/states/:state`, (call) => {
+    const { room, by } = rights.staff(call);
+    setPhase(room, oneOf(call.params, 'state', Object.values(ClassPhase)), by);
+    classrooms.keepTime(room);
+  });
+
+  router.on('PUT', `${EDU_ROOM}/records/states/:state`, (call) => {
+    const { room, by } = rights.staff(call);
+    const state = oneOf(call.params, 'state', [0, 1] as const);
+    // No recorder runs here, and a teacher must not be told that one does.
+    if (host.settings.recording === 'off')
+      throw new Refusal(ReplyCode.notOfferedHere, 'Recording is not offered here');
+    setRecording(room, state, by);
+  });
+
+  router.on('PUT', `${EDU_ROOM}/mute`, (call) => {
+    const { room, by } = rights.staff(call);
+    muteChat(room, oneOf(call.body, 'muteChat', [0, 1] as const), by);
+  });
+
+  router.on('POST', `${EDU_ROOM}/rewards`, (call) => {
+    const { room, by } = rights.staff(call);
+    const changes = list(call.body, 'rewardDetails').map((entry) => readReward(entry));
+    for (const { userUuid } of changes)
+      if (!room.students.has(userUuid)) throw new Refusal(ReplyCode.notFound, 'No such student');
+    reward(room, changes, by);
+  });
+
+  router.on('PUT', `${EDU_ROOM}/users/:user/device`, (call) => {
+    const { room, target } = rights.overUser(call);
+    const { camera } = call.body;
+    if (typeof camera !== 'boolean' && typeof camera !== 'number')
+      throw new Refusal(ReplyCode.malformed, '"camera" must be a number or a boolean');
+    reportDevice(room, target, camera);
+  });
+
+  router.on('POST', `${EDU_ROOM}/users/:user/exit`, (call) => {
+    const { room, by } = rights.staff(call);
+    const target = presentMember(room, call.params.user);
+    const dirty = record(call.body, 'dirty');
+    if (oneOf(dirty, 'state', [0, 1] as const) === 1) {
+      const seconds = Math.max(0, optionalNumber(dirty, 'duration') ?? 0);
+      room.bans.set(target.userUuid, host.now() + seconds * 1000);
+    }
+    classrooms.expel(room, target, by);
+  });
+
+  extensionAppRoutes(router, rights);
+  privateSpeechRoutes(router, rights);
+};
+
+function readReward(entry: unknown): { userUuid: string; change: number } {
+  const details = record({ entry }, 'entry');
+  const change = optionalNumber(details, 'changeReward');
+  if (!Number.isSafeInteger(change)) throw new Refusal(ReplyCode.malformed, '"changeReward" is wrong');
+  return { userUuid: name(details, 'userUuid'), change: change! };
+}
+
+function extensionAppRoutes(router: Router, rights: Rights): void {
+  const path = `${EDU_ROOM}/extApps/:key/properties`;
+  const keyOf = ({ params }: Call): string => {
+    if (APP_KEY.test(params.key!)) return params.key!;
+    throw new Refusal(ReplyCode.malformed, 'Not the key of an extension app');
+  };
+
+  router.on('PUT', path, (call) => {
+    const { room, by } = rights.member(call);
+    const given = record(call.body, 'properties');
+    changeExtensionApp(room, keyOf(call), (old) => ({ ...old, ...given }), call.body.cause, by);
+  });
+
+  router.on('DELETE', path, (call) => {
+    const { room, by } = rights.member(call);
+    const gone = new Set(list(call.body, 'properties'));
+    const without = (old: Record<string, unknown>) =>
+      Object.fromEntries(Object.entries(old).filter(([name]) => !gone.has(name)));
+    changeExtensionApp(room, keyOf(call), without, call.body.cause, by);
+  });
+}
+
+function privateSpeechRoutes(router: Router, rights: Rights): void {
+  const path = `${EDU_ROOM}/users/:user/privateSpeech`;
+  router.on('PUT', path, (call) => {
+    const { room, by } = rights.staff(call);
+    startPrivateSpeech(room, by, presentMember(room, call.params.user));
+  });
+  router.on('DELETE', path, (call) => {
+    const { room, by } = rights.staff(call);
+    const partner = room.members.get(call.params.user!);
+    if (!partner) throw new Refusal(ReplyCode.notFound, 'No such user in this room');
+    endPrivateSpeech(room, by, partner);
+  });
+}

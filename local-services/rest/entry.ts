@@ -1,0 +1,66 @@
+import { ReplyCode } from '../../src/wire/rest';
+import { enter, roleOf } from '../classroom/attendance';
+import type { Classrooms } from '../classroom/classrooms';
+import { personOf, type Member } from '../classroom/member';
+import type { Room } from '../classroom/room';
+import type { Host } from '../host';
+import { Refusal, type Router } from '../http';
+import { checkDoor } from './check-in';
+import { optionalName } from './fields';
+import { SCENE_ROOM } from './paths';
+import type { Rights } from './rights';
+
+export const rtcToken = (host: Host, room: Room, streamUuid: string): string =>
+  host.tokens.sign('rtc', { channel: room.uuid, uid: Number(streamUuid) });
+
+/** The room as it is, and the member with everything that it needs to connect. */
+const entryReply = (host: Host, room: Room, member: Member) => ({
+  room: {
+    roomInfo: { roomName: room.name, roomUuid: room.uuid },
+    roomState: room.state,
+    roomProperties: room.properties(),
+  },
+  user: {
+    ...personOf(member, room.type),
+    streamUuid: member.streamUuid,
+    userToken: host.tokens.sign('user', { room: room.uuid, user: member.userUuid }),
+    rtmToken: host.tokens.sign('rtm', { user: member.userUuid }),
+    rtcToken: rtcToken(host, room, member.streamUuid),
+    muteChat: 0,
+    userProperties: member.properties,
+    streams: [],
+  },
+});
+
+/** The way into a room, and how a client that missed something catches up. */
+export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) => (router: Router) => {
+  router.on('POST', '/:region/scene/apps/:app/v1/users/:user/login', (call) => ({
+    rtmToken: host.tokens.sign('rtm', { user: rights.self(call) }),
+  }));
+
+  router.on('POST', `${SCENE_ROOM}/users/:user/entry`, (call) => {
+    const user = rights.self(call);
+    const role = roleOf(call.body.role);
+    if (role === null) throw new Refusal(ReplyCode.malformed, 'No such role');
+    const userName = optionalName(call.body, 'userName') ?? user;
+    const room = classrooms.open(call.params.room!);
+    checkDoor(room, user, role);
+    const member = room.admit(user, userName, role);
+    enter(room, member);
+    classrooms.awaitChannel(room, member);
+    return entryReply(host, room, member);
+  });
+
+  router.on('GET', `${SCENE_ROOM}/snapshot`, (call) => rights.member(call).room.snapshot());
+
+  router.on('GET', `${SCENE_ROOM}/sequences`, (call) => {
+    const { room } = rights.member(call);
+    const asked = call.query.get('nextId') ?? '';
+    // A client that has heard nothing yet writes what it has.
+    const from = ['null', 'undefined'].includes(asked) ? 0 : Number(asked);
+    if (!Number.isSafeInteger(from) || from < 0) throw new Refusal(ReplyCode.malformed, '"nextId" is wrong');
+    const page = room.log.page(from);
+    if (!page) throw new Refusal(ReplyCode.notFound, 'Too old: take a snapshot');
+    return page;
+  });
+};

@@ -1,0 +1,60 @@
+import { ReplyCode, Role, RoomType } from '../../src/wire/rest';
+import type { Member } from '../classroom/member';
+import type { Room } from '../classroom/room';
+import { announceEnded, endStream, putStream, type StreamChange } from '../classroom/streams';
+import type { Host } from '../host';
+import { Refusal, type Router } from '../http';
+import { rtcToken } from './entry';
+import { optionalName, optionalOneOf, optionalSwitch } from './fields';
+import { SCENE_ROOM } from './paths';
+import type { Rights } from './rights';
+
+const STREAM = `${SCENE_ROOM}/users/:user/streams/:stream`;
+
+const SCREEN = 2;
+
+/** Everybody's own streams, and the teacher's hand on the others'. */
+export const streamRoutes = (host: Host, rights: Rights) => (router: Router) => {
+  router.on('PUT', STREAM, (call) => {
+    const { room, by, target } = rights.overUser(call);
+    const change = readChange(call.body);
+    if (by === target) checkOwnStream(room, by, call.params.stream!, change);
+    const streamUuid = uuidOf(room, target, call.params.stream!);
+    putStream(room, target, streamUuid, change, by);
+    return { streamUuid, rtcToken: rtcToken(host, room, streamUuid) };
+  });
+
+  router.on('DELETE', STREAM, (call) => {
+    const { room, by, target } = rights.overUser(call);
+    const stream = endStream(room, target, call.params.stream!);
+    if (stream) announceEnded(room, [{ owner: target, stream }], by);
+  });
+};
+
+function readChange(body: Record<string, unknown>): StreamChange {
+  const change: StreamChange = {
+    streamName: optionalName(body, 'streamName'),
+    videoSourceType: optionalOneOf(body, 'videoSourceType', [0, 1, SCREEN]),
+    audioSourceType: optionalOneOf(body, 'audioSourceType', [0, 1]),
+    videoState: optionalSwitch(body, 'videoState'),
+    audioState: optionalSwitch(body, 'audioState'),
+  };
+  return Object.fromEntries(Object.entries(change).filter(([, value]) => value !== undefined));
+}
+
+/** "0" asks for a new uuid; any other must have been given to this user before. */
+function uuidOf(room: Room, owner: Member, asked: string): string {
+  if (asked === '0') return room.reserveStream(owner);
+  if (!owner.given.has(asked)) throw new Refusal(ReplyCode.notFound, 'No such stream of this user');
+  return asked;
+}
+
+/** Observers are never seen, students only while they are on the podium. */
+function checkOwnStream(room: Room, member: Member, streamUuid: string, change: StreamChange): void {
+  const refused = (why: string) => new Refusal(ReplyCode.notAllowed, why);
+  if (member.role === Role.observer) throw refused('Observers have no streams');
+  if (member.role !== Role.student || room.type === RoomType.oneToOne) return;
+  const source = change.videoSourceType ?? member.streams.get(streamUuid)?.videoSourceType;
+  const isScreen = source === SCREEN && streamUuid !== member.streamUuid;
+  if (!isScreen && !room.podium.includes(member.userUuid)) throw refused('You are not on the podium');
+}

@@ -1,0 +1,89 @@
+import { ServerErrorCode } from '../../src/wire/rtc';
+import type { Controlled, DropTarget, PushTarget } from '../control';
+import type { Host } from '../host';
+import { Channel } from './channel';
+import { openConnections } from './media/connection';
+import type { Seat } from './seat';
+
+/** All classes that have somebody in them, or somebody who must not come back. */
+export class Channels implements Controlled {
+  readonly name = 'rtc';
+  private readonly channels = new Map<string, Channel>();
+  /** Until when a test keeps sockets out, by channel and uid; the uid is empty for all. */
+  private readonly held: { target: DropTarget; until: number }[] = [];
+
+  constructor(private readonly host: Host) {}
+
+  find(name: string): Channel | undefined {
+    return this.channels.get(name);
+  }
+
+  open(name: string): Channel {
+    const known = this.channels.get(name);
+    if (known) return known;
+    const channel = new Channel(name, this.host, () => this.channels.delete(name));
+    this.channels.set(name, channel);
+    return channel;
+  }
+
+  /** Throws users out for good. Their sockets stay open: a page whose socket closes comes back. */
+  remove(name: string, uids: number[]): void {
+    const channel = this.open(name);
+    for (const uid of uids) {
+      channel.removed.add(uid);
+      const seat = channel.seats.get(uid);
+      seat?.line?.push('ON_USER_BANNED', { error_code: ServerErrorCode.K_UID_BANNED });
+      if (seat) channel.leave(seat, 'LEAVE');
+    }
+  }
+
+  isHeld(room: string, uid: number): boolean {
+    const now = Date.now();
+    return this.held.some(({ target, until }) => until > now && matches(target, room, uid));
+  }
+
+  state(room?: string): unknown {
+    const names = room === undefined ? [...this.channels.keys()] : [room];
+    const channels = names.map((name) => [name, describe(this.channels.get(name))]);
+    return { channels: Object.fromEntries(channels), connections: openConnections() };
+  }
+
+  drop(target: DropTarget): void {
+    if (target.hold) this.held.push({ target, until: Date.now() + target.hold });
+    for (const seat of this.seatsOf(target)) seat.line?.drop();
+  }
+
+  push({ message, ...target }: PushTarget): void {
+    for (const seat of this.seatsOf(target)) seat.line?.send(message);
+  }
+
+  reset(): void {
+    for (const { seats } of this.channels.values())
+      for (const seat of seats.values()) {
+        seat.line?.drop();
+        seat.close();
+      }
+    this.channels.clear();
+    this.held.length = 0;
+  }
+
+  private seatsOf(target: Pick<DropTarget, 'room' | 'user'>): Seat[] {
+    const seats = [...(this.channels.get(target.room)?.seats.values() ?? [])];
+    return seats.filter(({ uid }) => matches(target, target.room, uid));
+  }
+}
+
+const matches = (target: Pick<DropTarget, 'room' | 'user'>, room: string, uid: number): boolean =>
+  target.room === room && (target.user === undefined || target.user === String(uid));
+
+const describe = (channel: Channel | undefined) =>
+  channel && {
+    removed: [...channel.removed],
+    seats: [...channel.seats.values()].map((seat) => ({
+      uid: seat.uid,
+      isConnected: seat.line !== null,
+      sends: seat.announced,
+      publishes: Object.keys(seat.publications),
+      subscribes: [...seat.subscriptions].map(([uid, { wanted, level }]) => ({ uid, ...wanted, level })),
+    })),
+  };

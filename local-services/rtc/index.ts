@@ -1,0 +1,27 @@
+import type { Host } from '../host';
+import type { Service } from '../main';
+import { accessPoints } from './access-points';
+import { Channels } from './channels';
+import { Gateway } from './gateway';
+
+export interface RtcService extends Service {
+  /** Throws these users out of the channel; their uids are never let in again. */
+  remove(channel: string, uids: number[]): void;
+}
+
+/** Camera, microphone and screen: where pages ask for the gateway, and the gateway itself. */
+export function createRtc(host: Host): RtcService {
+  const channels = new Channels(host);
+  const gateway = new Gateway(host, channels);
+  return {
+    routes: (router) => accessPoints(router, host, channels),
+    ownsSocket: (path) => path === '/',
+    socket(_path, socket) {
+      gateway.accept(socket);
+      return true;
+    },
+    remove: (channel, uids) => channels.remove(channel, uids),
+    close: () => channels.reset(),
+    control: channels,
+  };
+}

@@ -1,0 +1,140 @@
+import { networkInterfaces } from 'node:os';
+import {
+  RTCPeerConnection,
+  RTCRtpCodecParameters,
+  useOPUS,
+  useSdesMid,
+  type PeerConfig,
+  type RTCDtlsTransport,
+  type RTCRtpTransceiver,
+} from 'werift';
+import type { Settings } from '../../settings';
+import { awaitFarewell } from './farewell';
+import { VIDEO_CODECS } from './key-frame';
+import { followPath } from './path';
+
+/** A page that gave up its offer says nothing. */
+const UP_WITHIN_MS = 15_000;
+/** Browsers renew their consent every few seconds; after this time without it nobody is there. */
+const CONSENT_MS = 30_000;
+
+const videoCodecs = VIDEO_CODECS.map(
+  (name) => new RTCRtpCodecParameters({ mimeType: `video/${name}`, clockRate: 90_000 }),
+);
+
+/** Browsers reach this machine by its own addresses; loopback is for machines that have no other. */
+function hasNetwork(): boolean {
+  const addresses = Object.values(networkInterfaces()).flatMap((list) => list ?? []);
+  return addresses.some(({ internal, family }) => !internal && family === 'IPv4');
+}
+
+const create = (
+  settings: Settings,
+  iceFilterStunResponse: PeerConfig['iceFilterStunResponse'],
+): RTCPeerConnection =>
+  new RTCPeerConnection({
+    iceLite: true,
+    iceUseIpv6: false,
+    iceServers: [],
+    iceFilterStunResponse,
+    bundlePolicy: 'max-bundle',
+    codecs: { audio: [useOPUS()], video: videoCodecs },
+    headerExtensions: { audio: [useSdesMid()], video: [useSdesMid()] },
+    ...(settings.rtcUdpPorts ? { icePortRange: settings.rtcUdpPorts } : {}),
+    ...(settings.icePasswordPrefix ? { icePasswordPrefix: settings.icePasswordPrefix } : {}),
+    ...(hasNetwork() ? {} : { iceAdditionalHostAddresses: ['127.0.0.1'] }),
+  });
+
+let open = 0;
+
+/** How many are open in this process; tests look whether all have gone. */
+export const openConnections = (): number => open;
+
+/** What happens to a connection, told at most once each. */
+export interface ConnectionEvents {
+  up(): void;
+  /** The other side is gone, or has never come. */
+  lost(wasUp: boolean): void;
+}
+
+/** The gateway's end of one connection of a page. The page offers, this side answers. */
+export class MediaConnection {
+  private readonly pc: RTCPeerConnection;
+  private lastAnswer: Promise<unknown> = Promise.resolve();
+  private transport: RTCDtlsTransport | null = null;
+  private consent = { requests: 0, at: Date.now() };
+  private readonly deadline: NodeJS.Timeout;
+  private watch: NodeJS.Timeout | undefined;
+  private isClosed = false;
+
+  constructor(
+    settings: Settings,
+    private readonly events: ConnectionEvents,
+  ) {
+    this.pc = create(settings, (...request) => {
+      const [transport] = this.pc.iceTransports;
+      if (transport) followPath(transport, request);
+      return true;
+    });
+    open++;
+    this.deadline = setTimeout(() => this.lose(), UP_WITHIN_MS);
+  }
+
+  get transceivers(): RTCRtpTransceiver[] {
+    return this.pc.getTransceivers();
+  }
+
+  /** `prepare` sets up each section before the answer is written. One offer after the other. */
+  answer(offer: string, prepare: (transceiver: RTCRtpTransceiver) => void): Promise<string> {
+    const answer = this.lastAnswer.then(async () => {
+      await this.pc.setRemoteDescription({ type: 'offer', sdp: offer });
+      this.transceivers.forEach(prepare);
+      // The page begins the handshake at once; this side would wait for a moment first.
+      for (const transport of this.pc.dtlsTransports) transport.role = 'server';
+      await this.pc.setLocalDescription(await this.pc.createAnswer());
+      this.follow(this.pc.dtlsTransports[0]!);
+      return this.pc.localDescription!.sdp;
+    });
+    this.lastAnswer = answer.catch(() => {});
+    return answer;
+  }
+
+  close(): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    open--;
+    clearTimeout(this.deadline);
+    clearInterval(this.watch);
+    void this.pc.close();
+  }
+
+  private follow(transport: RTCDtlsTransport): void {
+    if (this.transport) return;
+    this.transport = transport;
+    transport.onStateChange.subscribe((state) => {
+      if (state === 'connected') this.rise();
+      else if (state === 'closed' || state === 'failed') this.lose();
+    });
+  }
+
+  private rise(): void {
+    if (this.isClosed) return;
+    clearTimeout(this.deadline);
+    awaitFarewell(this.transport!, () => this.lose());
+    this.watch = setInterval(() => this.checkConsent(), CONSENT_MS / 6);
+    this.events.up();
+  }
+
+  /** This side never asks by itself whether the other one is still there. */
+  private checkConsent(): void {
+    const requests = this.transport!.iceTransport.connection.nominated?.requestsReceived ?? 0;
+    if (requests !== this.consent.requests) this.consent = { requests, at: Date.now() };
+    else if (Date.now() - this.consent.at > CONSENT_MS) this.lose();
+  }
+
+  private lose(): void {
+    if (this.isClosed) return;
+    this.close();
+    this.events.lost(this.watch !== undefined);
+  }
+}

@@ -1,0 +1,38 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import path from 'node:path';
+import { FREE_PORTS } from './services';
+
+const START = `
+import { runnerImport } from 'vite';
+const entry = ${JSON.stringify(path.resolve(import.meta.dirname, '../cli.ts'))};
+const { module } = await runnerImport(entry, { configFile: false, logLevel: 'error' });
+await module.run(process.env, ['--test']);`;
+
+/** Services in a process of their own, which a test may kill, stop and continue. */
+export async function startProcess(
+  env: Record<string, string>,
+): Promise<{ address: string; child: ChildProcess; end(signal: NodeJS.Signals): Promise<void> }> {
+  const child = spawn(process.execPath, ['--input-type=module', '--eval', START], {
+    env: { ...process.env, ...FREE_PORTS, ...env },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const exited = once(child, 'exit');
+  let output = '';
+  const address = await new Promise<string>((resolve, reject) => {
+    void exited.then(() => reject(new Error(`the services didn't start: ${output}`)));
+    child.stdout.on('data', (text: Buffer) => {
+      output += text.toString();
+      const [, found] = /is open: +(\S+)/.exec(output) ?? [];
+      if (found) resolve(found);
+    });
+  });
+  return {
+    address,
+    child,
+    async end(signal) {
+      child.kill(signal);
+      await exited;
+    },
+  };
+}

@@ -1,0 +1,232 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import type { RequestListener } from 'node:http';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build } from 'vite';
+import type { DropTarget, PushTarget, ReceivedKind } from '../../local-services/control';
+import { FREE_PORTS, startServices as start, temporaryFolder } from '../../local-services/testing/services';
+import type { Claims, Kind } from '../../local-services/tokens';
+import type { LocalServices } from '../../src/wire/settings';
+
+/** Settings of the process by their environment names, as in `{ GRACE_SECONDS: '2' }`. */
+export type Environment = Record<string, string>;
+
+/** An answer to stage: the next requests that match get it in place of the real one. */
+export interface Staging {
+  /** "PUT /cn/edu/", "rtc JOIN", "rtm GroupEnter", "board hello". */
+  match: string;
+  /** Sent as it stands. */
+  body?: unknown;
+  status?: number;
+  /** "failed" makes a refusal, "none" no answer at all. */
+  result?: 'failed' | 'none';
+  /** Ms. Alone it delays the real answer. */
+  delay?: number;
+  times?: number;
+}
+
+export interface Received<T> {
+  /** Running number; give the last one to `received` to get only what is new. */
+  n: number;
+  at: number;
+  record: T;
+}
+
+type Socketed = 'rtm' | 'rtc' | 'board';
+
+/** Running services, and what a test may do behind their back. */
+export class Services {
+  constructor(
+    /** What the page reads from /settings.js. */
+    readonly settings: LocalServices,
+    private readonly stop: () => Promise<void>,
+  ) {}
+
+  /** The address of the page. */
+  get origin(): string {
+    return `http://localhost:${this.settings.port}`;
+  }
+
+  get socketOrigin(): string {
+    return `ws://localhost:${this.settings.port}`;
+  }
+
+  stage(staging: Staging): Promise<void> {
+    return this.post('answer', staging);
+  }
+
+  /** Closes sockets and refuses new ones for `hold` ms. `user` is a uuid, for rtc a uid. */
+  drop(service: Socketed, target: Omit<DropTarget, 'hold'> & { hold?: number }): Promise<void> {
+    return this.post('drop', { service, ...target });
+  }
+
+  push(service: Socketed, target: PushTarget): Promise<void> {
+    return this.post('push', { service, ...target });
+  }
+
+  async received<T = Record<string, unknown>>(kind: ReceivedKind, since = 0): Promise<Received<T>[]> {
+    return (await this.get(`received?kind=${kind}&since=${since}`)) as Received<T>[];
+  }
+
+  state(room?: string): Promise<unknown> {
+    return this.get(room === undefined ? 'state' : `state?room=${encodeURIComponent(room)}`);
+  }
+
+  async token<K extends Kind>(kind: K, claims: Claims[K], seconds?: number): Promise<string> {
+    const { token } = await this.post<{ token: string }>('token', { kind, claims, seconds });
+    return token;
+  }
+
+  /** Shifts the service's clock by `offset` ms against the real one. */
+  shiftClock(offset: number): Promise<void> {
+    return this.post('clock', { offset });
+  }
+
+  configure(settings: Record<string, unknown>): Promise<void> {
+    return this.post('config', settings);
+  }
+
+  /** Forgets all rooms, staged answers and records; files stay. */
+  reset(): Promise<void> {
+    return this.post('reset', {});
+  }
+
+  close(): Promise<void> {
+    return this.stop();
+  }
+
+  private post<T = void>(path: string, body: object): Promise<T> {
+    const headers = { 'Content-Type': 'application/json' };
+    return this.request(path, { method: 'POST', headers, body: JSON.stringify(body) });
+  }
+
+  private get(path: string): Promise<unknown> {
+    return this.request(path, {});
+  }
+
+  private async request<T>(path: string, init: RequestInit): Promise<T> {
+    const response = await fetch(`${this.origin}/test/${path}`, init);
+    const reply = (await response.json()) as { code: number; msg: string; data: T };
+    if (reply.code !== 0) throw new Error(`/test/${path}: ${reply.code} ${reply.msg}`);
+    return reply.data;
+  }
+}
+
+async function readClientSettings(origin: string): Promise<LocalServices> {
+  const script = await (await fetch(`${origin}/settings.js`)).text();
+  return JSON.parse(script.slice(script.indexOf('{'), script.lastIndexOf('}') + 1)) as LocalServices;
+}
+
+/** An empty page, for tests that need an origin and nothing else. */
+export const blankPage: RequestListener = (_request, response) => {
+  response.writeHead(200, { 'Content-Type': 'text/html' }).end('<!doctype html><title>blank</title>');
+};
+
+export interface ServiceOptions {
+  env?: Environment;
+  /** What is served as the page; by default the built one (`npx vite build`). */
+  page?: RequestListener;
+}
+
+/** Starts the services inside the test's own process: quick, and the debugger reaches them. */
+export async function startServices({ env = {}, page }: ServiceOptions = {}): Promise<Services> {
+  const running = await start(env, page);
+  return new Services(await readClientSettings(running.address), running.close);
+}
+
+/** A build of the services as they are now. It lies in the project, where the packages are found. */
+async function buildServices(): Promise<string> {
+  const folder = path.resolve(`dist/test-services-${randomUUID()}`);
+  await build({ configFile: 'vite.services.config.ts', logLevel: 'warn', build: { outDir: folder } });
+  return folder;
+}
+
+/** Resolves with the address once the process says that the classroom is open. */
+function launch(folder: string, env: Environment): Promise<{ child: ChildProcess; origin: string }> {
+  const cli = pathToFileURL(path.join(folder, 'cli.js'));
+  // However the test ends, its end of the pipe closes, and the process with it.
+  const script = `
+    import { run } from ${JSON.stringify(cli)};
+    process.stdin.once('close', () => process.exit()).resume();
+    await run(process.env, ['--test']);`;
+  const args = ['--input-type=module', '--eval', script];
+  const child = spawn(process.execPath, args, { env: { ...process.env, ...env } });
+  let output = '';
+  return new Promise((resolve, reject) => {
+    const read = (chunk: Buffer) => {
+      output += String(chunk);
+      const origin = /classroom is open:\s+(\S+)/.exec(output)?.[1];
+      if (origin) resolve({ child, origin });
+    };
+    child.stdout.on('data', read);
+    child.stderr.on('data', read);
+    child.once('exit', (code) => reject(new Error(`the services ended with ${code}: ${output}`)));
+  });
+}
+
+const ended = (child: ChildProcess) =>
+  new Promise<void>((resolve) => {
+    if (child.exitCode !== null || child.signalCode !== null) resolve();
+    else child.once('exit', () => resolve());
+  });
+
+/** The services as a process of their own, which can be ended and stalled. */
+export class ServicesProcess extends Services {
+  constructor(
+    settings: LocalServices,
+    private child: ChildProcess,
+    private readonly built: string,
+    private readonly env: Environment,
+    tidy: () => void,
+  ) {
+    super(settings, async () => {
+      await this.kill();
+      tidy();
+    });
+  }
+
+  get pid(): number {
+    return this.child.pid!;
+  }
+
+  /** Ends it at once, without a chance to tidy up. */
+  async kill(): Promise<void> {
+    this.child.kill('SIGKILL');
+    await ended(this.child);
+  }
+
+  /** Starts it again after `kill`, on the same port and the same files. */
+  async restart(): Promise<void> {
+    const { port, reportPort, cdnPort } = this.settings;
+    const ports = { PORT: `${port}`, REPORT_PORT: `${reportPort}`, CDN_PORT: `${cdnPort}` };
+    ({ child: this.child } = await launch(this.built, { ...this.env, ...ports }));
+  }
+
+  /** A stalled line: sockets stay open and nothing answers, until `resume`. */
+  stall(): void {
+    this.child.kill('SIGSTOP');
+  }
+
+  resume(): void {
+    this.child.kill('SIGCONT');
+  }
+}
+
+export async function spawnServices(env: Environment = {}): Promise<ServicesProcess> {
+  const built = await buildServices();
+  const { folder, remove } = temporaryFolder();
+  const tidy = () => {
+    remove();
+    rmSync(built, { recursive: true, force: true });
+  };
+  const variables = { ...FREE_PORTS, DATA_DIR: folder, ...env };
+  try {
+    const { child, origin } = await launch(built, variables);
+    return new ServicesProcess(await readClientSettings(origin), child, built, variables, tidy);
+  } catch (error) {
+    tidy();
+    throw error;
+  }
+}

@@ -1,0 +1,41 @@
+import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { closeBrowser, openPerson, type Person, type PersonOptions } from './browser';
+import { startServices, type ServiceOptions, type Services } from './services';
+
+/**
+ * The usual frame of a test of whole pages:
+ *
+ *     const services = useServices();
+ *     const people = usePeople();
+ *
+ *     it('shows the teacher to a student', async () => {
+ *       const teacher = await people.open(services().origin);
+ */
+
+/** Services for all tests of a file. Call the result inside a test. */
+export function useServices(options?: ServiceOptions): () => Services {
+  let services: Services;
+  beforeAll(async () => {
+    services = await startServices(options);
+  });
+  afterAll(() => services.close());
+  return () => services;
+}
+
+/** People leave after each test, which fails when anything went wrong in one of their pages. */
+export function usePeople() {
+  const present: Person[] = [];
+  afterEach(async () => {
+    const faults = present.flatMap((person) => person.faults);
+    await Promise.all(present.splice(0).map((person) => person.close()));
+    expect(faults).toEqual([]);
+  });
+  afterAll(closeBrowser);
+  return {
+    async open(url: string, options?: PersonOptions): Promise<Person> {
+      const person = await openPerson(url, options);
+      present.push(person);
+      return person;
+    },
+  };
+}
