@@ -1,0 +1,292 @@
+import { Emitter } from '../../base/emitter';
+import { GenericError, GenericErrorWrapper } from '../errors';
+import { EduLogger } from '../logging/logger';
+import { reportService } from '../setup';
+import type {
+  CameraOptions,
+  ChannelJoin,
+  DesktopMediaWrapper,
+  EncoderConfig,
+  EncryptionConfig,
+  LocalAudioTrack,
+  LocalRenderer,
+  MediaService as Face,
+  MediaServiceEvents,
+  MediaWrapper,
+  MicrophoneOptions,
+  RemoteRenderer,
+  ScreenShareOptions,
+  ScreenShareStart,
+  VideoTrack,
+  WebMediaWrapper,
+} from './contract';
+import { LocalUserRenderer } from './renderers';
+import { followWrapper } from './wrapper-events';
+
+/** They come several times a second. */
+const UNLOGGED: (keyof MediaServiceEvents)[] = ['local-audio-volume', 'volume-indication', 'network-quality'];
+
+/** Users and renderers hold half of the page: their numbers are enough. */
+const printable = (value: unknown): unknown =>
+  value instanceof Object && 'remoteUserRender' in value
+    ? { uid: (value.remoteUserRender as RemoteRenderer).uid }
+    : value;
+
+/**
+ * The one media facade of a class: stores open devices and join channels here, get a renderer for
+ * each picture, and listen to what happens to them.
+ */
+export class MediaService extends Emitter<MediaServiceEvents> implements Face {
+  cameraRenderer?: LocalRenderer;
+  cameraTestRenderer?: LocalRenderer;
+  screenRenderer?: LocalRenderer;
+  remoteUsersRenderer: RemoteRenderer[] = [];
+  microphoneTrack?: LocalAudioTrack;
+  readonly isWeb = true;
+  readonly isDesktopShell = false;
+
+  constructor(readonly sdkWrapper: WebMediaWrapper) {
+    super();
+    followWrapper(this, sdkWrapper);
+  }
+
+  get web(): WebMediaWrapper {
+    return this.sdkWrapper;
+  }
+
+  get desktop(): DesktopMediaWrapper {
+    return this.sdkWrapper as MediaWrapper as DesktopMediaWrapper;
+  }
+
+  fire<K extends keyof MediaServiceEvents>(event: K, ...payload: MediaServiceEvents[K]): void {
+    if (!UNLOGGED.includes(event)) EduLogger.info(...payload.map(printable));
+    this.emit(event, ...payload);
+  }
+
+  async join(join: ChannelJoin): Promise<void> {
+    const api = 'joinChannel';
+    reportService.startTick('joinRoom', 'rtc', api);
+    try {
+      await this.sdkWrapper.join(join);
+    } catch (error) {
+      const { code, message } = GenericErrorWrapper(error);
+      const errCode = String(code ?? message);
+      void reportService.reportElapse('joinRoom', 'rtc', { api, result: false, errCode });
+      throw error;
+    }
+    void reportService.reportElapse('joinRoom', 'rtc', { api, result: true });
+  }
+
+  async leave(): Promise<void> {
+    try {
+      await this.sdkWrapper.leave();
+    } catch (error) {
+      throw GenericErrorWrapper(error);
+    } finally {
+      this.destroyAllRenderers();
+    }
+  }
+
+  /** The test camera isn't part of the class. */
+  destroyAllRenderers(): void {
+    const renderers = [this.cameraRenderer, this.screenRenderer, ...this.remoteUsersRenderer];
+    this.cameraRenderer = this.screenRenderer = undefined;
+    this.remoteUsersRenderer = [];
+    for (const renderer of renderers) if (renderer?._playing) renderer.stop();
+    if (this.microphoneTrack?.isPlaying) this.microphoneTrack.stop();
+    this.microphoneTrack = undefined;
+    EduLogger.info('remove all renderers success');
+  }
+
+  async joinSubChannel(join: ChannelJoin): Promise<void> {
+    if (!join.channel) throw new GenericError('channelName is invalid');
+    await this.sdkWrapper.joinSubChannel(join);
+  }
+
+  async leaveSubChannel(channel: string): Promise<void> {
+    EduLogger.info(`call leaveSubChannel ${JSON.stringify(channel)}`);
+    if (!channel) throw new GenericError('channelName is invalid');
+    await this.sdkWrapper.leaveSubChannel(channel);
+  }
+
+  publish(): Promise<void> {
+    return this.sdkWrapper.publish();
+  }
+
+  unpublish(): Promise<void> {
+    return this.sdkWrapper.unpublish();
+  }
+
+  async openCamera(options?: CameraOptions): Promise<void> {
+    await this.sdkWrapper.openCamera(options);
+    this.cameraRenderer = this.rendererOf(this.web.cameraTrack, this.cameraRenderer);
+  }
+
+  async closeCamera(): Promise<void> {
+    try {
+      await this.sdkWrapper.closeCamera();
+    } finally {
+      if (!this.web.cameraTrack) {
+        this.cameraRenderer?.stop();
+        this.cameraRenderer = undefined;
+      }
+    }
+  }
+
+  changeCamera(deviceId: string): Promise<void> {
+    return this.sdkWrapper.changeCamera(deviceId);
+  }
+
+  changeResolution(config: EncoderConfig): Promise<void> {
+    return this.sdkWrapper.changeResolution(config);
+  }
+
+  async openMicrophone(options?: MicrophoneOptions): Promise<void> {
+    await this.sdkWrapper.openMicrophone(options);
+    this.microphoneTrack = this.web.microphoneTrack;
+  }
+
+  async closeMicrophone(): Promise<void> {
+    try {
+      await this.sdkWrapper.closeMicrophone();
+    } finally {
+      this.microphoneTrack = this.web.microphoneTrack;
+    }
+  }
+
+  changeMicrophone(deviceId: string): Promise<void> {
+    return this.sdkWrapper.changeMicrophone(deviceId);
+  }
+
+  muteLocalVideo(mute: boolean): Promise<void> {
+    return this.sdkWrapper.muteLocalVideo(mute);
+  }
+
+  muteLocalAudio(mute: boolean): Promise<void> {
+    return this.sdkWrapper.muteLocalAudio(mute);
+  }
+
+  muteRemoteVideo(uid: number, mute: boolean): Promise<void> {
+    return this.sdkWrapper.muteRemoteVideo(uid, mute);
+  }
+
+  muteRemoteAudio(uid: number, mute: boolean): Promise<void> {
+    return this.sdkWrapper.muteRemoteAudio(uid, mute);
+  }
+
+  getCameras() {
+    return this.sdkWrapper.getCameras();
+  }
+
+  getMicrophones() {
+    return this.sdkWrapper.getMicrophones();
+  }
+
+  getCameraLabel(): string {
+    return this.web.cameraTrack?.getTrackLabel() ?? '';
+  }
+
+  getMicrophoneLabel(): string {
+    return this.web.microphoneTrack?.getTrackLabel() ?? '';
+  }
+
+  getTestCameraLabel(): string {
+    return this.web.cameraTestTrack?.getTrackLabel() ?? '';
+  }
+
+  getTestMicrophoneLabel(): string {
+    return this.web.microphoneTestTrack?.getTrackLabel() ?? '';
+  }
+
+  /** A page can't know. */
+  getSpeakerLabel(): string {
+    return '';
+  }
+
+  getPlaybackVolume(): number {
+    return 100;
+  }
+
+  async changePlaybackVolume(volume: number): Promise<void> {
+    this.sdkWrapper.changePlaybackVolume(volume);
+  }
+
+  enableMediaEncryptionConfig(enable: boolean, config: EncryptionConfig): number {
+    return this.sdkWrapper.enableMediaEncryptionConfig(enable, config);
+  }
+
+  async openTestCamera(options?: CameraOptions): Promise<void> {
+    await this.sdkWrapper.openTestCamera(options);
+    this.cameraTestRenderer = this.rendererOf(this.web.cameraTestTrack, this.cameraTestRenderer);
+  }
+
+  closeTestCamera(): void {
+    this.sdkWrapper.closeTestCamera();
+    this.cameraTestRenderer?.stop();
+    this.cameraTestRenderer = undefined;
+  }
+
+  async changeTestCamera(deviceId: string): Promise<void> {
+    await this.sdkWrapper.changeTestCamera(deviceId);
+    this.cameraTestRenderer = this.rendererOf(this.web.cameraTestTrack, this.cameraTestRenderer);
+  }
+
+  changeTestResolution(config: EncoderConfig | string): Promise<void> {
+    return this.sdkWrapper.changeTestResolution(config);
+  }
+
+  openTestMicrophone(options?: MicrophoneOptions): Promise<void> {
+    return this.sdkWrapper.openTestMicrophone(options);
+  }
+
+  closeTestMicrophone(): void {
+    this.sdkWrapper.closeTestMicrophone();
+  }
+
+  changeTestMicrophone(deviceId: string): Promise<void> {
+    return this.sdkWrapper.changeTestMicrophone(deviceId);
+  }
+
+  async prepareScreenShare(options: ScreenShareOptions = {}): Promise<void> {
+    await this.sdkWrapper.prepareScreenShare(options);
+    const { screenVideoTrack: videoTrack } = this.web;
+    this.screenRenderer =
+      videoTrack &&
+      new LocalUserRenderer({ context: this, uid: 0, channel: 0, videoTrack, sourceType: 'screen' });
+  }
+
+  startScreenShare(start: ScreenShareStart): Promise<void> {
+    return this.sdkWrapper.startScreenShare(start);
+  }
+
+  /** The renderer stays until its owner has stopped it. */
+  stopScreenShare(): Promise<void> {
+    return this.sdkWrapper.stopScreenShare();
+  }
+
+  init(): Promise<void> | void {
+    return this.sdkWrapper.init();
+  }
+
+  release(): Promise<void> | void {
+    return this.sdkWrapper.release();
+  }
+
+  /** Renderers stay as they are. */
+  reset(): void {
+    this.sdkWrapper.reset();
+  }
+
+  prepare(): unknown {
+    return this.sdkWrapper.prepare();
+  }
+
+  /** A device that was closed while it opened has no track, and nothing to show. */
+  private rendererOf(videoTrack?: VideoTrack, held?: LocalRenderer): LocalRenderer | undefined {
+    if (!videoTrack) return held;
+    if (!held)
+      return new LocalUserRenderer({ context: this, uid: 0, channel: 0, videoTrack, sourceType: 'default' });
+    held.videoTrack = videoTrack;
+    return held;
+  }
+}

@@ -1,0 +1,245 @@
+import { GenericError, GenericErrorWrapper } from '../../errors';
+import { EduLogger } from '../../logging/logger';
+import type { CameraOptions, EncoderConfig, MediaDevice, MicrophoneOptions, TrackEnded } from '../contract';
+import type { Camera, MediaKind, Microphone, RtcFactory, RtcTrack } from '../rtc';
+import { DeviceSlot } from './device-slot';
+import { MainChannel } from './main-channel';
+
+/** Ms. On a dead line nobody answers, and a device must be off all the same when the user says so. */
+const UNPUBLISH_PATIENCE = 1000;
+
+const FRAME_RATE = 15;
+
+type Tag = NonNullable<TrackEnded['tag']>;
+type CameraConfig = NonNullable<Parameters<RtcFactory['createCameraVideoTrack']>[0]>;
+
+/** What the caller left open stays open; an empty id stands for the browser's choice. */
+function cameraConfig({ deviceId, encoderConfig = {} }: CameraOptions): CameraConfig {
+  const given = Object.entries(encoderConfig).filter(([, value]) => value !== undefined);
+  const encoding = { frameRate: FRAME_RATE, ...Object.fromEntries(given) };
+  return { ...(deviceId && { cameraId: deviceId }), encoderConfig: encoding };
+}
+
+/** Resolves with the step, or without it when it takes too long. */
+async function within(ms: number, step: Promise<void>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const limit = new Promise<void>((resolve) => (timer = setTimeout(resolve, ms)));
+  await Promise.race([step, limit]).finally(() => clearTimeout(timer));
+}
+
+/** The camera and the microphone of the class: a device that is open in the channel is sent. */
+export abstract class ClassDevices extends MainChannel {
+  /** Whether a device that opens in the channel is sent. */
+  publishedVideo = false;
+  publishedAudio = false;
+  /** None: nobody has looked yet. */
+  hasCamera?: boolean;
+  hasMicrophone?: boolean;
+  /** Listed last. */
+  deviceList: MediaDevice[] = [];
+  protected readonly camera = this.slot<Camera>('video', 'cameraRenderer');
+  protected readonly microphone = this.slot<Microphone>('audio', 'microphoneTrack');
+
+  get cameraTrack(): Camera | undefined {
+    return this.camera.track;
+  }
+
+  get microphoneTrack(): Microphone | undefined {
+    return this.microphone.track;
+  }
+
+  get publishedTrackIds(): string[] {
+    return (this.client?.localTracks ?? []).map((track) => track.getTrackId());
+  }
+
+  async openCamera(options: CameraOptions = {}): Promise<void> {
+    EduLogger.info('[orvana-web] invoke web#openCamera');
+    const track = await this.acquireCamera(this.camera, options).catch((error: unknown) => {
+      this.emit('localVideoStateChanged', { state: 3, error: 0 });
+      throw error;
+    });
+    if (!track) return;
+    await this.orClose(this.camera, track, async () => {
+      this.hasCamera ??= this.publishedVideo = (await this.getCameras()).length > 0;
+      if (this.joined && this.publishedVideo) await this.send(track);
+    });
+  }
+
+  async closeCamera(): Promise<void> {
+    EduLogger.info('[orvana-web] invoke close#openCamera');
+    const track = await this.takeOff(this.camera);
+    if (!track) return;
+    this.emit('track-ended', { video: true, trackId: track.getTrackId(), type: 'localCameraRenderer' });
+  }
+
+  async changeCamera(deviceId: string): Promise<void> {
+    const { cameraTrack } = this;
+    if (!cameraTrack) throw new GenericError('no camera track found');
+    await this.moveCamera(cameraTrack, deviceId);
+  }
+
+  async changeResolution(config: EncoderConfig): Promise<void> {
+    await this.cameraTrack?.setEncoderConfiguration(config);
+  }
+
+  async openMicrophone(options: MicrophoneOptions = {}): Promise<void> {
+    if (this.microphoneTrack) throw new GenericError('microphone track already exists');
+    EduLogger.info('[orvana-web] invoke web#openMicrophone');
+    const track = await this.acquireMicrophone(this.microphone, options);
+    if (!track) return;
+    await this.orClose(this.microphone, track, async () => {
+      this.hasMicrophone ??= this.publishedAudio = (await this.getMicrophones()).length > 0;
+      if (this.joined && this.publishedAudio) await this.send(track);
+    });
+  }
+
+  async closeMicrophone(): Promise<void> {
+    EduLogger.info('[orvana-web] close microphone');
+    await this.takeOff(this.microphone);
+  }
+
+  async changeMicrophone(deviceId: string): Promise<void> {
+    const { microphoneTrack } = this;
+    if (!microphoneTrack) throw new GenericError('no microphone track found');
+    await this.moveMicrophone(microphoneTrack, deviceId);
+  }
+
+  /** Sends what is open and isn't sent yet. */
+  async publish(): Promise<void> {
+    for (const track of this.openTracks) {
+      if (!this.isSent(track)) await this.client?.publish(track);
+      if (track.trackMediaType === 'video') this.publishedVideo = true;
+      else this.publishedAudio = true;
+    }
+  }
+
+  async unpublish(): Promise<void> {
+    for (const track of this.openTracks) if (this.isSent(track)) await this.client?.unpublish(track);
+  }
+
+  async muteLocalVideo(mute: boolean): Promise<void> {
+    await this.cameraTrack?.setEnabled(!mute);
+  }
+
+  async muteLocalAudio(mute: boolean): Promise<void> {
+    await this.microphoneTrack?.setEnabled(!mute);
+  }
+
+  muteRemoteVideo(uid: number, mute: boolean): Promise<void> {
+    return this.muteRemote(uid, 'video', mute);
+  }
+
+  muteRemoteAudio(uid: number, mute: boolean): Promise<void> {
+    return this.muteRemote(uid, 'audio', mute);
+  }
+
+  /** Of what is heard; the own microphone stays as loud as it is. */
+  changePlaybackVolume(volume: number): void {
+    for (const { audioTrack } of this.client?.remoteUsers ?? []) audioTrack?.setVolume(volume);
+  }
+
+  getDevices(): Promise<MediaDevice[]> {
+    return this.list(this.orvanaWebSdk.getDevices());
+  }
+
+  getCameras(): Promise<MediaDevice[]> {
+    return this.list(this.orvanaWebSdk.getCameras());
+  }
+
+  getMicrophones(): Promise<MediaDevice[]> {
+    return this.list(this.orvanaWebSdk.getMicrophones());
+  }
+
+  protected slot<T extends RtcTrack>(resource: MediaKind, tag: Tag): DeviceSlot<T> {
+    return new DeviceSlot<T>((trackId) => {
+      if (this.joined) this.losses.reset(resource);
+      EduLogger.info(`[orvana-web] ${tag} track-ended ${trackId}`);
+      this.emit('track-ended', { resource, tag, trackId });
+    });
+  }
+
+  protected acquireCamera(slot: DeviceSlot<Camera>, options: CameraOptions): Promise<Camera | undefined> {
+    EduLogger.info('open camera create track ', JSON.stringify(options));
+    return slot.open(() => this.orvanaWebSdk.createCameraVideoTrack(cameraConfig(options)));
+  }
+
+  protected acquireMicrophone(
+    slot: DeviceSlot<Microphone>,
+    { deviceId }: MicrophoneOptions,
+  ): Promise<Microphone | undefined> {
+    EduLogger.info(`[orvana-web] create audio track with by deviceId: ${deviceId ?? 'default'}`);
+    const config = deviceId ? { microphoneId: deviceId } : undefined;
+    return slot.open(() => this.orvanaWebSdk.createMicrophoneAudioTrack(config));
+  }
+
+  protected async moveCamera(track: Camera, deviceId: string): Promise<void> {
+    await track.setDevice(deviceId);
+    await this.orvanaWebSdk.checkVideoTrackIsActive(track);
+    EduLogger.info(`[orvana-web] changeCamera by deviceId: ${deviceId} success`);
+  }
+
+  protected async moveMicrophone(track: Microphone, deviceId: string): Promise<void> {
+    await track.setDevice(deviceId);
+    await this.orvanaWebSdk.checkAudioTrackIsActive(track);
+  }
+
+  private get openTracks(): RtcTrack[] {
+    return [this.cameraTrack, this.microphoneTrack].filter((track) => track !== undefined);
+  }
+
+  private isSent(track: RtcTrack): boolean {
+    return this.client?.localTracks.includes(track) ?? false;
+  }
+
+  /** Takes the place of whatever was sent of that kind before. */
+  private async send(track: RtcTrack): Promise<void> {
+    const { client } = this;
+    const isOther = (sent: RtcTrack): boolean =>
+      sent !== track && sent.trackMediaType === track.trackMediaType;
+    const others = client?.localTracks.filter(isOther) ?? [];
+    if (others.length) await client?.unpublish(others);
+    await client?.publish(track);
+    EduLogger.info(`[orvana-web] publish ${track.trackMediaType} [${track.getTrackId()}] success`);
+  }
+
+  /** A device that nobody sees or hears must not stay on. */
+  private async orClose<T extends RtcTrack>(
+    slot: DeviceSlot<T>,
+    track: T,
+    step: () => Promise<void>,
+  ): Promise<void> {
+    try {
+      await step();
+    } catch (error) {
+      const wasWanted = slot.close(track);
+      // Closed on purpose while it was being sent: that is no failure.
+      if (wasWanted) throw error;
+    }
+  }
+
+  /** The device is off afterwards, whatever the channel says to it. */
+  private async takeOff<T extends RtcTrack>(slot: DeviceSlot<T>): Promise<T | undefined> {
+    const { track } = slot;
+    slot.cancel();
+    if (!track) return undefined;
+    try {
+      if (this.isSent(track)) await within(UNPUBLISH_PATIENCE, this.client!.unpublish(track));
+      this.losses.reset(track.trackMediaType);
+    } catch (error) {
+      throw GenericErrorWrapper(error);
+    } finally {
+      slot.close(track);
+    }
+    return track;
+  }
+
+  private async muteRemote(uid: number, kind: MediaKind, mute: boolean): Promise<void> {
+    const user = this.client?.remoteUsers.find((each) => each.uid === Number(uid));
+    if (user) await (mute ? this.client?.unsubscribe(user, kind) : this.client?.subscribe(user, kind));
+  }
+
+  private async list(devices: Promise<MediaDeviceInfo[]>): Promise<MediaDevice[]> {
+    this.deviceList = (await devices) as MediaDevice[];
+    return this.deviceList;
+  }
+}

@@ -1,0 +1,48 @@
+import type { RtcTrack } from '../rtc';
+
+/**
+ * Holds the one track of a camera or microphone. The browser may take its time, for it may ask the
+ * user first; what arrives after a close nobody wants any more, and it must not keep its device.
+ */
+export class DeviceSlot<T extends RtcTrack> {
+  track?: T;
+  /** Counts openings and closings: a track that was asked for in an earlier turn is late. */
+  private turn = 0;
+
+  constructor(private readonly ended: (trackId: string) => void) {}
+
+  /** Resolves with nothing when the slot was closed meanwhile. */
+  async open(create: () => Promise<T>): Promise<T | undefined> {
+    const turn = ++this.turn;
+    const track = await create();
+    if (turn !== this.turn) {
+      track.close();
+      return undefined;
+    }
+    this.close();
+    track.on('track-ended', () => this.end(track));
+    this.track = track;
+    return track;
+  }
+
+  /** Whatever is being opened will be closed as soon as it arrives. */
+  cancel(): void {
+    this.turn++;
+  }
+
+  /** The track that was held. Given one, only that one is closed. */
+  close(only = this.track): T | undefined {
+    this.cancel();
+    const { track } = this;
+    if (!track || track !== only) return undefined;
+    this.track = undefined;
+    track.close();
+    return track;
+  }
+
+  /** The device was unplugged, or its permission withdrawn. */
+  private end(track: T): void {
+    this.close(track);
+    this.ended(track.getTrackId());
+  }
+}

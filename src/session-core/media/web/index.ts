@@ -1,0 +1,138 @@
+import { GenericError, GenericErrorWrapper } from '../../errors';
+import type {
+  CameraOptions,
+  EncoderConfig,
+  MicrophoneOptions,
+  ScreenShareOptions,
+  ScreenShareStart,
+  WebMediaWrapper,
+} from '../contract';
+import type { Camera, Microphone, RtcClient, ScreenVideo } from '../rtc';
+import { ClassDevices } from './class-devices';
+import { VOLUME_INTERVAL, type WebWrapperConfig } from './main-channel';
+import { ScreenShare } from './screen-share';
+
+const TEST_ENCODER: EncoderConfig = { width: 320, height: 240, frameRate: 15 };
+
+/** The media of a class in a page: the room's channel, the devices, their test, and the shared screen. */
+export class OrvanaWebRtcWrapper extends ClassDevices implements WebMediaWrapper {
+  private readonly testCamera = this.slot<Camera>('video', 'cameraTestRenderer');
+  private readonly testMicrophone = this.slot<Microphone>('audio', 'microphoneTestTrack');
+  private testVolume?: ReturnType<typeof setInterval>;
+  private readonly screen: ScreenShare;
+
+  constructor(config: WebWrapperConfig) {
+    super(config);
+    this.screen = new ScreenShare({
+      factory: this.orvanaWebSdk,
+      createClient: () => this.createClient(),
+      join: (client, { channel, token, uid }) => client.join(this.appId, channel, token, uid),
+      ended: () => this.emit('track-ended', { screen: true }),
+    });
+  }
+
+  get cameraTestTrack(): Camera | undefined {
+    return this.testCamera.track;
+  }
+
+  get microphoneTestTrack(): Microphone | undefined {
+    return this.testMicrophone.track;
+  }
+
+  get screenVideoTrack(): ScreenVideo | undefined {
+    return this.screen.video;
+  }
+
+  get screenClient(): RtcClient | undefined {
+    return this.screen.client;
+  }
+
+  get localScreenUid(): number | undefined {
+    return this.screen.uid;
+  }
+
+  async openTestCamera(options: CameraOptions = {}): Promise<void> {
+    if (this.cameraTestTrack) throw new GenericError('camera test track already exists');
+    await this.acquireCamera(this.testCamera, options);
+  }
+
+  closeTestCamera(): void {
+    this.testCamera.close();
+  }
+
+  async changeTestCamera(deviceId: string): Promise<void> {
+    const { cameraTestTrack } = this;
+    if (cameraTestTrack) await this.moveCamera(cameraTestTrack, deviceId);
+    else await this.openTestCamera({ deviceId, encoderConfig: TEST_ENCODER });
+  }
+
+  async changeTestResolution(config: EncoderConfig | string): Promise<void> {
+    await this.cameraTestTrack?.setEncoderConfiguration(config);
+  }
+
+  async openTestMicrophone(options: MicrophoneOptions = {}): Promise<void> {
+    if (this.microphoneTestTrack) throw new GenericError('microphone test track already exists');
+    if (await this.acquireMicrophone(this.testMicrophone, options)) this.meterTestVolume();
+  }
+
+  closeTestMicrophone(): void {
+    clearInterval(this.testVolume);
+    this.testMicrophone.close();
+  }
+
+  async changeTestMicrophone(deviceId: string): Promise<void> {
+    const { microphoneTestTrack } = this;
+    if (microphoneTestTrack) await this.moveMicrophone(microphoneTestTrack, deviceId);
+    else await this.openTestMicrophone({ deviceId });
+  }
+
+  async prepareScreenShare(options: ScreenShareOptions = {}): Promise<void> {
+    try {
+      await this.screen.prepare(options);
+    } catch (error) {
+      throw GenericErrorWrapper(error);
+    }
+  }
+
+  startScreenShare({ params }: ScreenShareStart): Promise<void> {
+    return this.screen.start(params);
+  }
+
+  stopScreenShare(): Promise<void> {
+    return this.screen.stop();
+  }
+
+  /** The page is out of the channel even when the shared screen has trouble leaving it. */
+  override async leave(): Promise<void> {
+    try {
+      await this.stopScreenShare();
+    } finally {
+      await super.leave();
+    }
+  }
+
+  reset(): void {
+    this.screen.drop()?.removeAllListeners();
+    this.forgetChannel();
+    this.camera.close();
+    this.microphone.close();
+    this.closeTestCamera();
+    this.closeTestMicrophone();
+    this.publishedVideo = this.publishedAudio = false;
+    this.hasCamera = this.hasMicrophone = undefined;
+    this.deviceList = [];
+  }
+
+  release(): void {
+    this.reset();
+  }
+
+  private meterTestVolume(): void {
+    clearInterval(this.testVolume);
+    this.testVolume = setInterval(() => {
+      const { microphoneTestTrack } = this;
+      if (!microphoneTestTrack) return clearInterval(this.testVolume);
+      this.emit('local-audio-volume', { totalVolume: microphoneTestTrack.getVolumeLevel() });
+    }, VOLUME_INTERVAL);
+  }
+}

@@ -1,0 +1,199 @@
+import { Emitter } from '../../../base/emitter';
+import { MediaEncryptionMode } from '../../enums';
+import { EduLogger } from '../../logging/logger';
+import { rtcScenario } from '../../setup';
+import type { ChannelJoin, EncryptionConfig, MediaWrapperEvents, RemoteUser } from '../contract';
+import type { ClientConfig, MediaKind, RtcClient, RtcFactory, RtcUser } from '../rtc';
+import { StreamCoordinator } from '../stream-coordinator';
+import { LossMeter } from './loss-meter';
+import { firstPicture, localVideo, networkQuality, remoteVideos } from './quality-report';
+
+/** Ms. Often enough for a meter that moves with the voice. */
+export const VOLUME_INTERVAL = 300;
+
+const ENCRYPTION_MODES: Record<number, string> = {
+  [MediaEncryptionMode.AES_128_XTS]: 'aes-128-xts',
+  [MediaEncryptionMode.AES_128_ECB]: 'aes-128-ecb',
+  [MediaEncryptionMode.AES_256_XTS]: 'aes-256-xts',
+  [MediaEncryptionMode.SM4_128_ECB]: 'sm4-128-ecb',
+  [MediaEncryptionMode.AES_128_GCM]: 'aes-128-gcm',
+  [MediaEncryptionMode.AES_256_GCM]: 'aes-256-gcm',
+};
+
+export interface WebWrapperConfig {
+  /** The factory of the WebRTC client. */
+  orvanaWebSdk: RtcFactory;
+  webConfig: ClientConfig;
+  appId: string;
+  area: string;
+}
+
+/** The room's media channel, and extra ones beside it: clients, their events and their statistics. */
+export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
+  readonly orvanaWebSdk: RtcFactory;
+  readonly clientConfig: ClientConfig;
+  readonly appId: string;
+  streamCoordinator?: StreamCoordinator = new StreamCoordinator();
+  joined = false;
+  localUid?: number;
+  channelName = '';
+  protected readonly losses = new LossMeter();
+  private _client?: RtcClient;
+  private registered?: RtcClient;
+  private readonly subClients = new Map<string, RtcClient>();
+  // Hidden from log lines.
+  #encryption?: [mode: string, key: string];
+
+  constructor({ orvanaWebSdk, webConfig, appId, area }: WebWrapperConfig) {
+    super();
+    this.orvanaWebSdk = orvanaWebSdk;
+    this.clientConfig = webConfig;
+    this.appId = appId;
+    orvanaWebSdk.setArea([area] as Parameters<RtcFactory['setArea']>[0]);
+    orvanaWebSdk.setParameter('AUDIO_SOURCE_AVG_VOLUME_DURATION', VOLUME_INTERVAL);
+    orvanaWebSdk.setParameter('AUDIO_VOLUME_INDICATION_INTERVAL', VOLUME_INTERVAL);
+    this.forwardPictures(this.streamCoordinator!);
+  }
+
+  get client(): RtcClient | undefined {
+    return this._client;
+  }
+
+  /** The uid of the own shared screen. */
+  protected abstract readonly localScreenUid?: number;
+
+  prepare(): RtcClient {
+    this._client = this.createClient();
+    return this._client;
+  }
+
+  init(): void {
+    this.prepare();
+    this.registerClientByChannelName('');
+  }
+
+  async join({ channel, token, uid }: ChannelJoin): Promise<number> {
+    const client = this.registerClientByChannelName(channel);
+    EduLogger.debug('web#join', channel, uid);
+    this.localUid = await client.join(this.appId, channel, token, uid);
+    this.joined = true;
+    this.channelName = channel;
+    return this.localUid;
+  }
+
+  async leave(): Promise<void> {
+    await this._client?.leave();
+    this.joined = false;
+  }
+
+  async joinSubChannel({ channel, token, uid }: ChannelJoin): Promise<void> {
+    if (this.subClients.has(channel)) return;
+    const client = this.createClient();
+    await client.join(this.appId, channel, token, uid);
+    this.subClients.set(channel, client);
+  }
+
+  async leaveSubChannel(channel: string): Promise<void> {
+    await this.subClients.get(channel)?.leave();
+    this.subClients.get(channel)?.removeAllListeners();
+    this.subClients.delete(channel);
+  }
+
+  /** Holds for every client from its next join on: the shared screen is as secret as the faces. */
+  enableMediaEncryptionConfig(enable: boolean, { mode, key }: EncryptionConfig): number {
+    const setting: [string, string] = [enable ? (ENCRYPTION_MODES[mode] ?? String(mode)) : 'none', key];
+    (this._client ?? this.prepare()).setEncryptionConfig(...setting);
+    this.#encryption = setting;
+    return 0;
+  }
+
+  /** Makes no client leave. */
+  releaseAllClient(): void {
+    for (const client of [this._client, ...this.subClients.values()]) client?.removeAllListeners();
+    this._client = this.registered = undefined;
+    this.subClients.clear();
+    EduLogger.info('call web media service releaseAllClient');
+  }
+
+  protected createClient(): RtcClient {
+    const client = this.orvanaWebSdk.createClient(this.clientConfig);
+    if (this.#encryption) client.setEncryptionConfig(...this.#encryption);
+    return client;
+  }
+
+  protected forgetChannel(): void {
+    this.releaseAllClient();
+    this.losses.reset();
+    this.joined = false;
+    this.localUid = undefined;
+    this.channelName = '';
+    this.streamCoordinator?.removeAllListeners();
+    this.streamCoordinator = undefined;
+  }
+
+  /** A second try to join finds the listeners of the first one. */
+  private registerClientByChannelName(channel: string): RtcClient {
+    const client = this._client ?? this.prepare();
+    if (this.registered === client) return client;
+    this.registered = client;
+    this.streamCoordinator?.updateRtcClient(client);
+    for (const [key, value] of Object.entries(rtcScenario)) this.orvanaWebSdk.setParameter(key, value);
+    this.followUsers(client);
+    this.followConnection(client, channel);
+    this.followMeasures(client, channel);
+    client.enableAudioVolumeIndicator();
+    return client;
+  }
+
+  private followUsers(client: RtcClient): void {
+    const unlessOwn =
+      (take: (user: RtcUser, kind: MediaKind) => void) => (user: RtcUser, kind: MediaKind) => {
+        if (user.uid !== this.localScreenUid) take(user, kind);
+      };
+    client.on(
+      'user-published',
+      unlessOwn((user, kind) => {
+        EduLogger.info('user-published ', user.uid, kind);
+        this.streamCoordinator?.addRtcStream(user, kind);
+      }),
+    );
+    client.on(
+      'user-unpublished',
+      unlessOwn((user, kind) => this.streamCoordinator?.removeRtcStream(user, kind)),
+    );
+  }
+
+  private followConnection(client: RtcClient, channel: string): void {
+    client.on('connection-state-change', (curState, revState) =>
+      this.emit('connection-state-change', { curState, revState, channel }),
+    );
+    client.on('exception', (err) => this.emit('exception', { err, channel }));
+    client.on('stream-fallback', (uid, isFallbackOrRecover) =>
+      this.emit('stream-fallback', { uid, isFallbackOrRecover, channel }),
+    );
+  }
+
+  private followMeasures(client: RtcClient, channel: string): void {
+    client.on('network-quality', (quality) => {
+      this.emit('localVideoStats', localVideo(client));
+      for (const stats of remoteVideos(client)) this.emit('remoteVideoStats', stats);
+      this.emit('network-quality', networkQuality(client, this.losses, { quality, channel }));
+    });
+    client.on('volume-indicator', (levels) => {
+      const speakers = levels.map(({ uid, level }) => ({ uid: Number(uid), volume: level }));
+      const totalVolume = speakers.reduce((sum, { volume }) => sum + volume, 0);
+      this.emit('volume-indication', { channel, speakers, speakerNumber: speakers.length, totalVolume });
+    });
+  }
+
+  /** The coordinator tells of pictures only; it plays sound by itself. */
+  private forwardPictures(coordinator: StreamCoordinator): void {
+    for (const event of ['user-published', 'user-unpublished'] as const)
+      coordinator.on(event, (user, mediaType) =>
+        this.emit(event, { user: user as RemoteUser, mediaType, channel: this.channelName }),
+      );
+    coordinator.on('user-published', (user) =>
+      user.videoTrack?.once('first-frame-decoded', () => this.emit('remoteVideoStats', firstPicture(user))),
+    );
+  }
+}

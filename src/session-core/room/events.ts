@@ -1,0 +1,94 @@
+import type { ConnectionChangeReason, ConnectionState } from '../../messaging';
+import type {
+  ChangeOrigin,
+  EduClassroomInfo,
+  EduCustomMessage,
+  EduStream,
+  EduStreamData,
+  EduTextMessage,
+  EduUserData,
+} from './records';
+
+interface Origin {
+  operator: ChangeOrigin;
+  cause: ChangeOrigin;
+}
+
+/** "main" is camera and microphone. */
+export type LocalStreamType = 'main' | 'screen';
+
+export interface UserEvent extends Origin {
+  user: EduUserData;
+}
+
+export interface LocalUserRemovedEvent extends UserEvent {
+  /** 2 = removed by the teacher. */
+  type?: number;
+}
+
+export interface LocalStreamUpdatedEvent extends Origin {
+  data: EduStreamData;
+  type: LocalStreamType;
+  seqId?: number;
+}
+
+export interface LocalStreamRemovedEvent extends Origin {
+  stream: EduStream;
+  type: LocalStreamType;
+  /** Which list operation removed it. */
+  seqId?: string;
+}
+
+export interface StreamEvent extends Origin {
+  stream: EduStream;
+}
+
+/** Property changes carry the message's cause in `operator` and its operator in `cause`. */
+export interface ClassroomPropertyEvent extends Origin {
+  classroom: EduClassroomInfo;
+}
+
+export interface RoomTextEvent {
+  textMessage: EduTextMessage;
+  operator: ChangeOrigin;
+}
+
+export interface SeqIdEvent {
+  curSeqId: number | null;
+  latestSeqId: number;
+}
+
+/**
+ * Events of one classroom's bus. They are delivered while the change runs: a listener sees the
+ * model as it is at that step.
+ */
+export interface ClassroomEvents {
+  seqIdChanged: [event: SeqIdEvent];
+  'classroom-property-updated': [event: ClassroomPropertyEvent];
+  'local-user-added': [event: UserEvent];
+  'local-user-updated': [event: UserEvent];
+  'local-user-removed': [event: LocalUserRemovedEvent];
+  'remote-user-added': [event: UserEvent];
+  'remote-user-updated': [event: UserEvent];
+  'remote-user-removed': [event: UserEvent];
+  'local-stream-updated': [event: LocalStreamUpdatedEvent];
+  'local-stream-removed': [event: LocalStreamRemovedEvent];
+  'remote-stream-added': [event: StreamEvent];
+  'remote-stream-updated': [event: StreamEvent];
+  'remote-stream-removed': [event: StreamEvent];
+  'room-chat-message': [event: RoomTextEvent];
+  'room-message': [event: RoomTextEvent];
+}
+
+/** State and reason are the messaging client's. */
+export interface ConnectionEvent {
+  newState: ConnectionState;
+  reason: ConnectionChangeReason;
+}
+
+/** Events of `EduManager`. */
+export interface EduManagerEvents {
+  ConnectionStateChanged: [event: ConnectionEvent];
+  'user-chat-message': [event: { message: EduTextMessage }];
+  'user-message': [event: { message: EduCustomMessage }];
+}

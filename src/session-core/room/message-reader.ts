@@ -1,0 +1,145 @@
+import type {
+  ChatData,
+  MediaMute,
+  Person,
+  RoomState,
+  StreamData,
+  StreamRecord,
+  UserRecord,
+} from '../../wire/room';
+import type { EduAudioSourceType, EduVideoSourceType } from '../enums';
+import { EduLogger } from '../logging/logger';
+import {
+  EduStreamData,
+  EduUserData,
+  type EduCustomMessage,
+  type EduRoomStatus,
+  type EduTextMessage,
+  type ServerStreamRecord,
+} from './records';
+
+/** A text's payload: live messages carry `sendTime`, messages to one user `ts`. */
+export type TextPayload = Partial<Omit<ChatData, 'type'>> & { type?: number; ts?: number };
+
+export interface UsersStreams {
+  onlineUsers: EduUserData[];
+  offlineUsers: EduUserData[];
+  onlineStreams: EduStreamData[];
+  offlineStreams: EduStreamData[];
+}
+
+export const isOnline = ({ state }: { state: number }): boolean => state !== 0;
+
+const personOf = ({ userUuid, userName, role }: Partial<Person> = {}): Partial<Person> => ({
+  userUuid,
+  userName,
+  role,
+});
+
+const userOf = ({ muteChat, streams: _streams, ...user }: UserRecord): EduUserData =>
+  new EduUserData({ ...user, isChatAllowed: muteChat });
+
+/** The services name a stream's source by plain numbers. */
+const streamOf = (stream: StreamRecord, owner: Person): ServerStreamRecord => ({
+  ...stream,
+  videoSourceType: stream.videoSourceType as EduVideoSourceType,
+  audioSourceType: stream.audioSourceType as EduAudioSourceType,
+  userInfo: { userUuid: owner.userUuid, userName: owner.userName, role: owner.role },
+});
+
+/** Reads the payloads of the services' messages and snapshots. */
+export class MessageSerializer {
+  /** Null when the text is no JSON. */
+  static readMessage(text: string): unknown {
+    try {
+      return JSON.parse(text);
+    } catch (error) {
+      EduLogger.warn(String(error));
+      return null;
+    }
+  }
+
+  static getFromUser({ fromUser }: { fromUser?: Partial<Person> }): Partial<Person> {
+    return personOf(fromUser);
+  }
+
+  static getEduTextMessage(payload: TextPayload): EduTextMessage {
+    return {
+      fromUser: MessageSerializer.getFromUser(payload),
+      type: payload.type ?? 0,
+      message: payload.message ?? '',
+      messageId: payload.messageId ?? '',
+      sensitiveWords: payload.sensitiveWords ?? [],
+      timestamp: payload.ts || payload.sendTime || 0,
+    };
+  }
+
+  static getEduCustomMessage(payload: TextPayload): EduCustomMessage {
+    const fromUser = MessageSerializer.getFromUser(payload);
+    return { fromUser, message: payload.message ?? '', timestamp: payload.ts ?? 0 };
+  }
+
+  static roomStatus(roomState: RoomState & { users?: unknown[] }): EduRoomStatus {
+    return {
+      courseState: roomState.state,
+      startTime: roomState.startTime,
+      isStudentChatAllowed: MessageSerializer.isStudentChatAllowed(roomState),
+      onlineUsersCount: MessageSerializer.onlineUsersCount(roomState),
+    };
+  }
+
+  static onlineUsersCount({ users }: { users?: unknown[] }): number {
+    return users?.length ?? 0;
+  }
+
+  static isStudentChatAllowed({ muteChat }: { muteChat?: Partial<MediaMute> }): boolean {
+    return !muteChat?.audience && !muteChat?.broadcaster;
+  }
+
+  static extractStreamsFromUser({ streams }: Pick<UserRecord, 'streams'>): StreamRecord[] {
+    return streams ?? [];
+  }
+
+  /** Each stream is online or offline by its own state, whatever its owner's. */
+  static getUsersStreams(payload: { onlineUsers?: UserRecord[]; offlineUsers?: UserRecord[] }): UsersStreams {
+    const { onlineUsers = [], offlineUsers = [] } = payload;
+    const streams = MessageSerializer.streamsOf([...onlineUsers, ...offlineUsers]);
+    return {
+      onlineUsers: onlineUsers.map(userOf),
+      offlineUsers: offlineUsers.map(userOf),
+      onlineStreams: streams.filter(isOnline),
+      offlineStreams: streams.filter((stream) => !isOnline(stream)),
+    };
+  }
+
+  static streamsOf(users: UserRecord[]): EduStreamData[] {
+    const records = users.flatMap((user) =>
+      MessageSerializer.extractStreamsFromUser(user).map((stream) => streamOf(stream, user)),
+    );
+    return EduStreamData.fromArray(records);
+  }
+
+  static getChangedUser(payload: UserRecord): EduUserData {
+    return userOf({ ...payload, state: payload.state ?? 1 });
+  }
+
+  static getStreams(payload: Omit<StreamData, 'operator' | 'cause'>): EduStreamData[] {
+    return [
+      new EduStreamData({
+        streamUuid: payload.streamUuid,
+        streamName: payload.streamName,
+        videoSourceType: (payload.videoSourceType ?? 0) as EduVideoSourceType,
+        audioSourceType: (payload.audioSourceType ?? 0) as EduAudioSourceType,
+        hasVideo: Boolean(payload.videoState),
+        hasAudio: Boolean(payload.audioState),
+        updateTime: payload.updateTime,
+        state: payload.state,
+        userInfo: payload.fromUser,
+      }),
+    ];
+  }
+
+  static getStreamList({ streams }: { streams: Omit<StreamData, 'operator' | 'cause'>[] }): EduStreamData[] {
+    return streams.flatMap((stream) => MessageSerializer.getStreams(stream));
+  }
+}

@@ -1,0 +1,111 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Running } from '../../local-services/main';
+import { startServices } from '../../local-services/testing/services';
+import { hosts, localServices } from '../wire/settings';
+import { EduLogger, EduManager, type EduRoleType } from './index';
+import { noMedia } from './testing/media';
+
+const ROOM = { roomUuid: 'a/b?c#d%4', roomName: 'math' };
+
+let services: Running;
+beforeAll(async () => {
+  EduLogger.setLogLevel('None');
+  for (const method of ['log', 'info', 'debug'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  services = await startServices({ GRACE_SECONDS: '0' });
+  globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
+});
+afterAll(() => services.close());
+
+async function ask<T>(path: string, body?: object): Promise<T> {
+  const request = body && { method: 'POST', body: JSON.stringify(body) };
+  const reply = await fetch(hosts.origin + path, request);
+  return ((await reply.json()) as { data: T }).data;
+}
+
+async function login(userUuid: string): Promise<EduManager> {
+  const { rtmToken } = await ask<{ rtmToken: string }>(`/edu/v2/users/${userUuid}/token`);
+  const manager = new EduManager({
+    appId: localServices().appId,
+    rtmUid: userUuid,
+    rtmToken,
+    platform: 'web',
+    sdkDomain: hosts.developmentRestDomain,
+    createMediaService: noMedia,
+  });
+  await manager.login(userUuid);
+  return manager;
+}
+
+async function enter(userUuid: string, userRole: EduRoleType) {
+  const manager = await login(userUuid);
+  const room = manager.createClassroom(ROOM);
+  await room.join({ userRole, userName: userUuid, userUuid, roomUuid: ROOM.roomUuid });
+  const leave = async () => {
+    await manager.logout();
+    await room.leave();
+  };
+  return { manager, room, leave, names: () => room.getFullUserList().map((user) => user.userUuid) };
+}
+
+const soon = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 20 });
+
+test('two people see who comes, what is sent and who goes, over a lost connection too', async () => {
+  const tom = await enter('tom1', 'host');
+  const amy = await enter('amy2', 'audience');
+  await soon(() => expect(tom.names()).toEqual(['tom1', 'amy2']));
+
+  const heard: string[] = [];
+  amy.manager.on('user-chat-message', ({ message }) => heard.push(message.message));
+  await tom.room.userService!.sendUserChatMessage('camera, please', { userUuid: 'amy2' });
+  await soon(() => expect(heard).toEqual(['camera, please']));
+
+  const states: string[] = [];
+  amy.manager.on('ConnectionStateChanged', ({ newState }) => states.push(newState));
+  await ask('/test/drop', { service: 'rtm', room: ROOM.roomUuid, user: 'amy2', hold: 300 });
+  const { streamUuid } = tom.room.data!.streamMap.main!;
+  const sources = { videoSourceType: 1, audioSourceType: 1 } as const;
+  const stream = { streamUuid, streamName: 'camera', hasAudio: true, hasVideo: true, ...sources };
+  await tom.room.userService!.publishStream(stream);
+  const seen = () => amy.room.getFullStreamList().find((s) => s.streamUuid === streamUuid);
+  await soon(() => expect(seen()).toMatchObject({ hasVideo: 1, userInfo: { userUuid: 'tom1' } }));
+  expect(states).toEqual(['RECONNECTING', 'CONNECTED']);
+
+  await amy.leave();
+  await soon(() => expect(tom.names()).toEqual(['tom1']));
+  await tom.leave();
+});
+
+test('the entry brings the token that later requests carry', async () => {
+  const sent = vi.spyOn(globalThis, 'fetch');
+  const amy = await enter('amy2', 'audience');
+  const headersOf = (part: string) =>
+    sent.mock.calls.find(([url]) => (url as string).includes(part))?.[1]?.headers as Record<string, string>;
+  expect(headersOf('/entry')).toMatchObject({ 'x-orvana-uid': 'amy2' });
+  expect(headersOf('/entry')).not.toHaveProperty('token');
+  expect(headersOf('/snapshot').token).toBe(amy.room.userToken);
+  expect(sent.mock.calls[0]![0]).toContain('/edu/v2/users/amy2/token');
+  sent.mockRestore();
+  await amy.leave();
+});
+
+test('a messaging logout that fails is told, and the session is over all the same', async () => {
+  const manager = await login('amy2');
+  const { sessionId, rtmWrapper } = manager;
+  const client = rtmWrapper!.client!;
+  const logout = vi.spyOn(client, 'logout').mockRejectedValueOnce(new Error('refused'));
+  await expect(manager.logout()).rejects.toThrow('refused');
+  expect(manager.rtmWrapper).toBeUndefined();
+  expect(manager.sessionId).not.toBe(sessionId);
+  await manager.logout();
+  logout.mockRestore();
+  await client.logout();
+});
+
+test('fifty classes leave nothing behind', async () => {
+  const timers = () => process.getActiveResourcesInfo().filter((name) => name === 'Timeout').length;
+  const before = timers();
+  for (let i = 0; i < 50; i++) await (await enter('amy2', 'audience')).leave();
+  await soon(() => expect(timers()).toBeLessThanOrEqual(before));
+  expect(await ask('/test/state')).toMatchObject({ rtm: { sockets: 0, timers: 0 } });
+});
