@@ -1,0 +1,55 @@
+import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { logger, LogLevel, SdkParameters } from '../foundation';
+import { reporter } from '../foundation/reporting/event-reporter';
+import type { AreaChoice } from './area';
+import type { ClientConfig } from './config';
+import { OrvanaRTC } from './factory';
+
+beforeAll(() => logger.setLogLevel(LogLevel.NONE));
+
+describe('createClient', () => {
+  it.each([
+    [undefined, { mode: 'rtc', codec: 'vp8', role: 'host', forceWaitGatewayResponse: true }],
+    [{ mode: 'rtc', codec: 'h264', role: 'audience' }, { role: 'host' }],
+    [
+      { mode: 'live', codec: 'vp8', role: 'audience', forceWaitGatewayResponse: false },
+      { role: 'audience', forceWaitGatewayResponse: false },
+    ],
+  ] as const)('makes of %j a client with %j', (config, wanted) => {
+    expect(OrvanaRTC.createClient(config)._config).toMatchObject(wanted);
+  });
+
+  it.each([
+    [{ mode: 'live' }, 'config.codec can only be set as ["vp8","vp9","av1","h264"]'],
+    [{ codec: 'vp8', mode: 'tv' }, 'config.mode can only be set as ["rtc","live"]'],
+    [{ codec: 'vp8', mode: 'rtc', turnServer: { turnServerURL: 'relay' } }, 'username cannot be empty'],
+  ])('refuses %j', (config, text) => {
+    const before = reporter.clientList.length;
+    const create = () => OrvanaRTC.createClient(config as ClientConfig);
+    expect(create).toThrow(expect.objectContaining({ code: 'INVALID_PARAMS' }));
+    expect(create).toThrow(text);
+    expect(reporter.clientList).toHaveLength(before);
+  });
+});
+
+describe('setArea', () => {
+  beforeEach(() => OrvanaRTC.setArea('GLOBAL'));
+
+  it.each([
+    ['ASIA', ['ASIA']],
+    [{ areaCode: ['ASIA', 'EUROPE'] }, ['ASIA', 'EUROPE']],
+    [{ areaCode: 'GLOBAL', excludedArea: 'CHINA' }, ['OVERSEA']],
+  ])('takes %j as %j', (choice, areas) => {
+    OrvanaRTC.setArea(choice as AreaChoice);
+    expect(SdkParameters.AREAS).toEqual(areas);
+  });
+
+  it.each([
+    [['ASIA', 'MOON'], 'invalid area code'],
+    [{ excludedArea: 'CHINA' }, 'area code is needed'],
+    [{ areaCode: 'GLOBAL', excludedArea: 'GLOBAL' }, 'GLOBAL is an invalid excludedArea value'],
+  ])('refuses %j', (choice, text) => {
+    expect(() => OrvanaRTC.setArea(choice as AreaChoice)).toThrow(text);
+    expect(SdkParameters.AREAS).toEqual(['GLOBAL']);
+  });
+});

@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { logger, LogLevel } from '../foundation';
+import { scriptHttp } from '../foundation/scripted-http';
+import { applyAreas } from '../signalling/access';
+import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../signalling/gateway/scripted-socket';
+import { OrvanaRTCClient } from './orvana-rtc-client';
+
+const APP = 'app';
+const REPLY = {
+  code: 0,
+  uid: 7,
+  cid: 1,
+  addresses: [{ ip: 'localhost', port: 8300, ticket: 'ticket' }],
+  detail: {},
+};
+
+const created: OrvanaRTCClient[] = [];
+let accessPoint: (url: string) => unknown;
+
+beforeEach(() => {
+  scriptSockets();
+  logger.setLogLevel(LogLevel.NONE);
+  accessPoint = (url) => (url.includes('wrtc_gateway') ? REPLY : {});
+  scriptHttp(({ url }) => accessPoint(url));
+  applyAreas(['GLOBAL']);
+});
+afterEach(async () => {
+  for (const client of created.splice(0)) {
+    const leaving = client.leave();
+    await pass(3000);
+    await leaving;
+  }
+  unscriptSockets();
+});
+
+function createClient(): { client: OrvanaRTCClient; states: string[] } {
+  const client = new OrvanaRTCClient({ mode: 'live', codec: 'vp8', role: 'host' });
+  created.push(client);
+  const states: string[] = [];
+  client.on('connection-state-change', (...change) => states.push(change.join(' ')));
+  return { client, states };
+}
+
+/** Until the gateway's answer is waited for. */
+async function reachGateway(): Promise<void> {
+  await vi.waitFor(() => expect(ScriptedSocket.all.at(-1)?.readyState).toBe(0));
+  ScriptedSocket.newest.open();
+}
+
+async function joined() {
+  const staged = createClient();
+  const joining = staged.client.join(APP, 'room', 'token', 7);
+  await reachGateway();
+  await ScriptedSocket.newest.answer('JOIN', { uid: 7, rejoin_token: 'seat' });
+  expect(await joining).toBe(7);
+  return staged;
+}
+
+describe('join', () => {
+  it.each([
+    [['room', ''], 'INVALID_PARAMS', 'Invalid token: . If you don not use token, set it to null'],
+    [
+      ['room', 'ключ'],
+      'INVALID_PARAMS',
+      'Invalid token: Length of the string: [1,2047]. ASCII characters only.',
+    ],
+    [['', null], 'INVALID_PARAMS', 'Invalid channel name'],
+    [['room', null, -1], 'INVALID_PARAMS', 'invalid uid'],
+  ] as const)('refuses %j', async ([channel, token, uid], code, text) => {
+    const { client, states } = createClient();
+    const error = await client.join(APP, channel, token, uid).catch((failure: Error) => failure);
+    expect(error).toMatchObject({ code, message: expect.stringContaining(text) as string });
+    expect(states).toEqual([]);
+  });
+
+  it('refuses a second channel and keeps the first', async () => {
+    const { client } = await joined();
+    await expect(client.join(APP, 'other', null)).rejects.toMatchObject({
+      code: 'INVALID_OPERATION',
+      message: expect.stringMatching(/\] Client already in connecting\/connected state$/) as string,
+    });
+    expect(client).toMatchObject({ connectionState: 'CONNECTED', channelName: 'room', uid: 7 });
+  });
+
+  it.each([
+    ['the access points', async () => pass(0)],
+    ['the gateway', reachGateway],
+  ])('can be left while it waits for %s, and done again', async (_where, wait) => {
+    const { client, states } = createClient();
+    const outcome = client.join(APP, 'room', null, 7).catch((error: { code: string }) => error.code);
+    await wait();
+    await client.leave();
+    expect(await outcome).toBe('OPERATION_ABORTED');
+    expect(client.connectionState).toBe('DISCONNECTED');
+    const again = client.join(APP, 'room', null, 7);
+    await reachGateway();
+    await ScriptedSocket.newest.answer('JOIN', { uid: 7, rejoin_token: 'seat' });
+    expect(await again).toBe(7);
+    expect(states.at(-1)).toBe('CONNECTED CONNECTING');
+  });
+
+  it('waits for a leave that is under way', async () => {
+    const { client } = await joined();
+    const leaving = client.leave();
+    const again = client.join(APP, 'room', null, 7);
+    await ScriptedSocket.newest.answer('LEAVE');
+    await leaving;
+    await reachGateway();
+    await ScriptedSocket.newest.answer('JOIN', { uid: 7, rejoin_token: 'seat' });
+    expect(await again).toBe(7);
+  });
+
+  it('takes everything back when no gateway can be had', async () => {
+    accessPoint = (url) => (url.includes('wrtc_gateway') ? { code: 110 } : {});
+    const { client, states } = createClient();
+    const outcome = client.join(APP, 'room', 'token').catch((error: { code: string }) => error.code);
+    await pass(2000);
+    expect(await outcome).toBe('CAN_NOT_GET_GATEWAY_SERVER');
+    expect(states).toEqual(['CONNECTING DISCONNECTED', 'DISCONNECTED CONNECTING']);
+    expect(client._sessionId).toBeNull();
+  });
+});
+
+describe('leave', () => {
+  it('succeeds as often as it is called', async () => {
+    const { client, states } = await joined();
+    const leaving = [client.leave(), client.leave()];
+    await ScriptedSocket.newest.answer('LEAVE');
+    await Promise.all([...leaving, client.leave()]);
+    expect(states.slice(2)).toEqual(['DISCONNECTING CONNECTED', 'DISCONNECTED DISCONNECTING LEAVE']);
+  });
+
+  it('follows from the end of the token, which is told last', async () => {
+    const { client, states } = await joined();
+    client.on('token-privilege-did-expire', () => states.push('expired'));
+    ScriptedSocket.newest.push('ON_TOKEN_PRIVILEGE_DID_EXPIRE');
+    expect(states.slice(2)).toEqual([
+      'DISCONNECTING CONNECTED',
+      'DISCONNECTED DISCONNECTING LEAVE',
+      'expired',
+    ]);
+  });
+});

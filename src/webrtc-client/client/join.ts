@@ -1,0 +1,228 @@
+import {
+  checkValidChannelName,
+  checkValidString,
+  checkValidUid,
+  DEFAULT_RETRY_CONFIG,
+  ErrorCode,
+  errorText,
+  logger,
+  OrvanaRTCError,
+  randomId,
+  type BitrateLimit,
+  type JoinInfo,
+  type Uid,
+} from '../foundation';
+import { reporter } from '../foundation/reporting/event-reporter';
+import {
+  chooseServer,
+  configDistribute,
+  getCloudProxyServer,
+  getUserAccount,
+  type GatewayInfo,
+} from '../signalling/access';
+import { wrapSecret } from './encryption';
+import type { OrvanaRTCClient } from './orvana-rtc-client';
+import { reported } from './reported';
+import { reset } from './reset';
+
+/** Ms after which a join that still goes on is reported, and how the report counts it. */
+const SLOW_JOIN = 5000;
+const SLOW_JOIN_SECONDS = 5;
+/** Ms; the log of a join follows when the call itself needs the line no more. */
+const LOG_UPLOAD_DELAY = 5000;
+const MAX_TOKEN_LENGTH = 2047;
+const SESSION_ID_DIGITS = 32;
+
+export interface JoinRequest {
+  appid: string;
+  channel: string;
+  token: string | null;
+  uid?: Uid | null;
+  optionalInfo?: string;
+}
+
+export const newSessionId = (): string => randomId(SESSION_ID_DIGITS).toUpperCase();
+
+/** Announces a new session for the reports. Without an id: a new one for the join that goes on. */
+export function startSession(
+  client: OrvanaRTCClient,
+  sid?: string,
+  about?: { channel: string; appId: string },
+): void {
+  const id = sid ?? newSessionId();
+  const tag = `[${client._clientId}]`;
+  if (sid) logger.debug(`${tag} new Session ${sid}`);
+  else logger.debug(`${tag} renewSession ${client._sessionId} => ${id}`);
+  const joinInfo = client._joinInfo ?? client._gateway.joinInfo;
+  const cname = about?.channel ?? joinInfo?.cname;
+  const appid = about?.appId ?? joinInfo?.appId;
+  if (cname && appid) reporter.sessionInit(id, { cname, appid, mode: client._config.mode });
+  client._sessionId = id;
+  if (joinInfo) joinInfo.sid = id;
+}
+
+function checkRequest({ appid, channel, token, uid, optionalInfo }: JoinRequest): void {
+  if (!token && token !== null) {
+    const advice = 'If you don not use token, set it to null';
+    throw new OrvanaRTCError(ErrorCode.INVALID_PARAMS, `Invalid token: ${token}. ${advice}`);
+  }
+  if (token) checkValidString(token, 'token', 1, MAX_TOKEN_LENGTH);
+  if (appid) checkValidString(appid, 'appid', 1, MAX_TOKEN_LENGTH);
+  checkValidChannelName(channel);
+  if (uid) checkValidUid(uid);
+  if (optionalInfo) checkValidString(optionalInfo, 'optionalInfo', 1, MAX_TOKEN_LENGTH);
+}
+
+export const joinChannel = (client: OrvanaRTCClient, request: JoinRequest): Promise<number> =>
+  reported(client, 'JOIN', [request.appid, request.channel, request.uid], async () => {
+    checkRequest(request);
+    logger.info(`[${client._clientId}] start join channel ${request.channel}`);
+    await waitForLeave(client);
+    if (client.connectionState !== 'DISCONNECTED') {
+      const text = `[${client._clientId}] Client already in connecting/connected state`;
+      throw new OrvanaRTCError(ErrorCode.INVALID_OPERATION, text);
+    }
+    const { signal } = client._requestCancelSource;
+    const sid = (client._sessionId ??= newSessionId());
+    client._gateway.state = 'CONNECTING';
+    const timer = setTimeout(() => reporter.joinChannelTimeout(sid, SLOW_JOIN_SECONDS), SLOW_JOIN);
+    try {
+      const uid = await enter(client, request, sid, signal);
+      onJoined(client, request, uid);
+      return uid;
+    } catch (failure) {
+      throw rollBack(client, failure, signal);
+    } finally {
+      clearTimeout(timer);
+    }
+  });
+
+async function waitForLeave({ _leaveMutex, _clientId }: OrvanaRTCClient): Promise<void> {
+  if (!_leaveMutex.isLocked) return;
+  logger.debug(`[${_clientId}] join: waiting leave operation`);
+  const unlock = await _leaveMutex.lock();
+  unlock();
+  logger.debug(`[${_clientId}] join: continue`);
+}
+
+/** From the access points to a seat at the gateway. */
+async function enter(
+  client: OrvanaRTCClient,
+  request: JoinRequest,
+  sid: string,
+  cancelToken: AbortSignal,
+): Promise<number> {
+  const retry = client._config.httpRetryConfig ?? DEFAULT_RETRY_CONFIG;
+  const joinInfo = await describeJoin(client, request, sid);
+  startSession(client, sid, { channel: request.channel, appId: request.appid });
+  await getCloudProxyServer(joinInfo);
+  const { stringUid } = joinInfo;
+  if (stringUid && !joinInfo.uid) {
+    joinInfo.uid = await getUserAccount(stringUid, joinInfo, cancelToken, retry);
+    logger.debug(`getUserAccount Success ${stringUid} => ${joinInfo.uid}`);
+  }
+  followBitrateLimits(client);
+  configDistribute.startGetConfigDistribute(joinInfo, cancelToken);
+  const { gatewayInfo } = await chooseServer(joinInfo, cancelToken, retry);
+  cancelToken.throwIfAborted();
+  addGateway(joinInfo, gatewayInfo);
+  client._key = joinInfo.token;
+  client._joinInfo = joinInfo;
+  const confirmed = await client._gateway.join(joinInfo, joinInfo.token);
+  cancelToken.throwIfAborted();
+  return confirmed;
+}
+
+async function describeJoin(
+  client: OrvanaRTCClient,
+  { appid, channel, token, uid, optionalInfo }: JoinRequest,
+  sid: string,
+): Promise<JoinInfo> {
+  return {
+    clientId: client._clientId,
+    appId: appid,
+    sid,
+    cname: channel,
+    uid: typeof uid === 'number' ? uid : 0,
+    turnServer: { ...client._turnServer },
+    proxyServer: client._proxyServer,
+    token: token ?? appid,
+    cloudProxyServer: client._cloudProxyServerMode,
+    optionalInfo,
+    ...(typeof uid === 'string' && uid && { stringUid: uid }),
+    ...(await describeEncryption(client)),
+  };
+}
+
+async function describeEncryption(client: OrvanaRTCClient) {
+  const { _encryptionMode: aesmode, _encryptionSecret: secret, _encryptionSalt: aessalt } = client;
+  if (aesmode === 'none' || !secret) return {};
+  return { aesmode, aespassword: await wrapSecret(secret), ...(aessalt && { aessalt }) };
+}
+
+function addGateway(joinInfo: JoinInfo, { cid, uid, vid, res, uni_lbs_ip, gatewayAddrs }: GatewayInfo): void {
+  const found = { cid, vid, apResponse: res, uni_lbs_ip, gatewayAddrs };
+  Object.assign(joinInfo, found, { uid: joinInfo.uid || uid });
+}
+
+function followBitrateLimits(client: OrvanaRTCClient): void {
+  const apply = ({ uplink, low_stream_uplink: low }: BitrateLimit) => {
+    const warn = (error: unknown) =>
+      logger.warning(`[${client._clientId}] update bitrate limit error`, errorText(error));
+    client._highStream?.handleUpdateBitrateLimit(uplink).catch(warn);
+    if (!low?.bitrate) return;
+    const limit = { max_bitrate: low.bitrate, min_bitrate: low.bitrate };
+    client._lowStream?.handleUpdateBitrateLimit(limit).catch(warn);
+  };
+  configDistribute.on('update_bitrate_limit', apply);
+  client._undoOnReset.push(() => configDistribute.off('update_bitrate_limit', apply));
+}
+
+function onJoined(client: OrvanaRTCClient, { appid, channel }: JoinRequest, uid: number): void {
+  client._appId = appid;
+  client._channelName = channel;
+  client._uid = uid;
+  leaveOnUnload(client);
+  logger.info(`[${client._clientId}] Joining channel success: ${channel}`);
+  setTimeout(() => logger.startUpload(), LOG_UPLOAD_DELAY);
+}
+
+/** Else the others would see the user until the gateway's patience ends. */
+function leaveOnUnload(client: OrvanaRTCClient): void {
+  const leave = (event: BeforeUnloadEvent) => {
+    // Somebody asks the user whether to stay.
+    if (event.returnValue) return;
+    void client.leave();
+    logger.info(`[${client._clientId}] auto leave onbeforeunload`);
+  };
+  globalThis.addEventListener?.('beforeunload', leave);
+  client._undoOnReset.push(() => globalThis.removeEventListener?.('beforeunload', leave));
+}
+
+/** Leaves an aborted join to the leave that has aborted it. */
+function rollBack(client: OrvanaRTCClient, failure: unknown, cancelToken: AbortSignal): unknown {
+  // All hosts of a race have failed.
+  const error: unknown = Array.isArray(failure) ? failure[0] : failure;
+  logger.error(`[${client._clientId}] Joining channel failed, rollback`, errorText(error));
+  if (cancelToken.aborted) return new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, 'the client has left');
+  // The change of state resets the client.
+  client._gateway.state = 'DISCONNECTED';
+  return error;
+}
+
+/** The gateway needs no good-bye from somebody who wasn't there yet. */
+export const leaveChannel = (client: OrvanaRTCClient): Promise<void> =>
+  reported(client, 'LEAVE', undefined, async () => {
+    const tag = `[${client._clientId}]`;
+    logger.info(`${tag} Leaving channel`);
+    reset(client);
+    const unlock = await client._leaveMutex.lock();
+    try {
+      if (client.connectionState === 'DISCONNECTED')
+        return logger.info(`${tag} Leaving channel repeated, success`);
+      await client._gateway.leave(client.connectionState !== 'CONNECTED');
+      logger.info(`${tag} Leaving channel success`);
+    } finally {
+      unlock();
+    }
+  });

@@ -1,0 +1,304 @@
+import {
+  defaultLocalAudioStats,
+  defaultLocalVideoStats,
+  randomId,
+  PromiseMutex,
+  SdkEventEmitter,
+  type ClientEvents,
+  type ClientRole,
+  type ClientRoleOptions,
+  type CloudProxyMode,
+  type CustomReport,
+  type GatewayConnectionState,
+  type JoinInfo,
+  type LocalAudioTrackStats,
+  type LocalTrackPublisherFace,
+  type LocalVideoTrackStats,
+  type LowStreamParameter,
+  type MediaKind,
+  type NetworkQualityStats,
+  type RemoteAudioTrackStats,
+  type RemoteStreamType,
+  type RemoteTrackSubscriberFace,
+  type RemoteVideoTrackStats,
+  type RTCStats,
+  type TurnServerConfig,
+  type TurnServerEntry,
+  type Uid,
+} from '../foundation';
+import type { LocalTrack, RemoteAudioTrack, RemoteVideoTrack } from '../media';
+import { GatewayClient } from '../signalling/gateway';
+import { StatsCollector } from '../transport';
+import type { ClientConfig } from './config';
+import { setUpClient } from './construction';
+import * as dataMessages from './data-messages';
+import { joinChannel, leaveChannel } from './join';
+import * as notOffered from './not-offered';
+import * as publishing from './publish';
+import type { RemoteUser } from './remote-user';
+import * as settings from './settings';
+import * as subscribing from './subscribe';
+import { enableVolumeIndicator } from './volume-indicator';
+
+const CLIENT_ID_DIGITS = 5;
+
+/**
+ * One presence in one channel. Fields that begin with an underscore belong to the files of this
+ * folder, which do the work; an application uses the methods and the events.
+ */
+export class OrvanaRTCClient extends SdkEventEmitter<ClientEvents<RemoteUser>> {
+  readonly _clientId = randomId(CLIENT_ID_DIGITS, 'client-');
+  readonly _statsCollector = new StatsCollector(this._clientId);
+  readonly _gateway: GatewayClient;
+  readonly _leaveMutex = new PromiseMutex('client-leave');
+
+  // The join. A reset clears it.
+  _sessionId: string | null = null;
+  _joinInfo?: JoinInfo;
+  /** The token, or the app id of a join without one. */
+  _key?: string;
+  _appId?: string;
+  _channelName?: string;
+  _uid?: Uid;
+  /** Ends every request of this join to the access points. */
+  _requestCancelSource = new AbortController();
+  /** What this join has started and a reset ends: timers and listeners. */
+  _undoOnReset: (() => void)[] = [];
+  _audioVolumeIndicationInterval?: ReturnType<typeof setInterval>;
+
+  _users: RemoteUser[] = [];
+  /** End the wait for what the gateway confirms after a reconnection; every change of state stops them. */
+  _confirmationTimers: ReturnType<typeof setTimeout>[] = [];
+
+  _publishMutex = new PromiseMutex('client-publish');
+  _highStream?: LocalTrackPublisherFace;
+  _lowStream?: LocalTrackPublisherFace;
+  /** Published tracks whose switching on and off the client follows, and how it stops to. */
+  readonly _bindEnabledTracks = new Map<LocalTrack, () => void>();
+  _isDualStreamEnabled = false;
+  _lowStreamParameter?: LowStreamParameter;
+
+  _subscribeMutex = new Map<Uid, PromiseMutex>();
+  _remoteStream = new Map<Uid, RemoteTrackSubscriberFace>();
+  /** What the application chose for each user; told again after a reconnection. */
+  readonly _remoteStreamTypeCacheMap = new Map<Uid, RemoteStreamType>();
+  readonly _streamFallbackTypeCacheMap = new Map<Uid, 0 | 1 | 2>();
+
+  // Settings. They outlive a join.
+  _turnServer: TurnServerConfig = { servers: [], mode: 'auto' };
+  /** This one ends with the join. */
+  _proxyServer?: string;
+  _cloudProxyServerMode: CloudProxyMode = 'disabled';
+  _encryptionMode = 'none';
+  _encryptionSecret: string | null = null;
+  /** Base64. */
+  _encryptionSalt: string | null = null;
+
+  constructor(readonly _config: ClientConfig) {
+    super();
+    this._gateway = setUpClient(this, _config);
+  }
+
+  get connectionState(): GatewayConnectionState {
+    return this._gateway.state;
+  }
+
+  get remoteUsers(): RemoteUser[] {
+    return this._users;
+  }
+
+  get localTracks(): LocalTrack[] {
+    return (this._highStream?.getAllTracks() ?? []) as LocalTrack[];
+  }
+
+  get uid(): Uid | undefined {
+    return this._uid;
+  }
+
+  get channelName(): string | undefined {
+    return this._channelName;
+  }
+
+  get isStringUID(): boolean {
+    return Boolean(this._joinInfo?.stringUid);
+  }
+
+  /** Resolves with the number under which the channel knows the user. */
+  join(
+    appid: string,
+    channel: string,
+    token: string | null,
+    uid?: Uid | null,
+    optionalInfo?: string,
+  ): Promise<number> {
+    return joinChannel(this, { appid, channel, token, uid, optionalInfo });
+  }
+
+  /** Never rejects. */
+  leave(): Promise<void> {
+    return leaveChannel(this);
+  }
+
+  /** `isUserAction` is false when a published track was switched on again. */
+  publish(tracks: LocalTrack | LocalTrack[], isUserAction = true): Promise<void> {
+    return publishing.publish(this, tracks, isUserAction);
+  }
+
+  /** Without tracks: all of them. They go on capturing; closing them is the application's part. */
+  unpublish(tracks?: LocalTrack | LocalTrack[], isUserAction = true): Promise<void> {
+    return publishing.unpublish(this, tracks, isUserAction);
+  }
+
+  /** For the next low stream. */
+  setLowStreamParameter(parameter: LowStreamParameter): void {
+    publishing.setLowStreamParameter(this, parameter);
+  }
+
+  /** Sends the video a second time, small, for receivers who ask for it. */
+  enableDualStream(): Promise<void> {
+    return publishing.enableDualStream(this);
+  }
+
+  disableDualStream(): Promise<void> {
+    return publishing.disableDualStream(this);
+  }
+
+  subscribe(user: RemoteUser, mediaType: 'audio'): Promise<RemoteAudioTrack>;
+  subscribe(user: RemoteUser, mediaType: 'video'): Promise<RemoteVideoTrack>;
+  subscribe(user: RemoteUser, mediaType: MediaKind): Promise<RemoteAudioTrack | RemoteVideoTrack>;
+  subscribe(user: RemoteUser, mediaType: MediaKind): Promise<RemoteAudioTrack | RemoteVideoTrack> {
+    return subscribing.subscribe(this, user, mediaType);
+  }
+
+  /** Without a kind: both. */
+  unsubscribe(user: RemoteUser, mediaType?: MediaKind): Promise<void> {
+    return subscribing.unsubscribe(this, user, mediaType);
+  }
+
+  setClientRole(role: ClientRole, options?: ClientRoleOptions): Promise<void> {
+    return settings.setClientRole(this, role, options);
+  }
+
+  /** Before a join. */
+  setProxyServer(proxyServer: string): void {
+    settings.setProxyServer(this, proxyServer);
+  }
+
+  /** Before a join. Media relays, or the browser's own ICE servers. */
+  setTurnServer(turnServers: TurnServerEntry | TurnServerEntry[] | RTCIceServer | RTCIceServer[]): void {
+    settings.setTurnServer(this, turnServers);
+  }
+
+  startProxyServer(): Promise<never> {
+    return notOffered.startProxyServer(this);
+  }
+
+  stopProxyServer(): void {
+    settings.stopProxyServer(this);
+  }
+
+  /** 0 high, 1 low. */
+  setRemoteVideoStreamType(uid: Uid, streamType: RemoteStreamType): Promise<void> {
+    return subscribing.setRemoteVideoStreamType(this, uid, streamType);
+  }
+
+  setStreamFallbackOption(uid: Uid, fallbackType: 0 | 1 | 2): Promise<void> {
+    return subscribing.setStreamFallbackOption(this, uid, fallbackType);
+  }
+
+  /** For the next join. */
+  setEncryptionConfig(encryptionMode: string, secret: string, salt?: Uint8Array): void {
+    settings.setEncryptionConfig(this, encryptionMode, secret, salt);
+  }
+
+  renewToken(token: string): Promise<void> {
+    return settings.renewToken(this, token);
+  }
+
+  /** From now until the client leaves, "volume-indicator" tells who is how loud. */
+  enableAudioVolumeIndicator(): void {
+    enableVolumeIndicator(this);
+  }
+
+  getRTCStats(): RTCStats {
+    return this._statsCollector.getRTCStats();
+  }
+
+  startLiveStreaming(): Promise<never> {
+    return notOffered.liveStreaming(this, 'START_LIVE_STREAMING');
+  }
+
+  setLiveTranscoding(): Promise<never> {
+    return notOffered.liveStreaming(this, 'SET_LIVE_TRANSCODING');
+  }
+
+  stopLiveStreaming(): Promise<never> {
+    return notOffered.liveStreaming(this, 'STOP_LIVE_STREAMING');
+  }
+
+  addInjectStreamUrl(): Promise<never> {
+    return notOffered.liveStreaming(this, 'ADD_INJECT_STREAM_URL');
+  }
+
+  removeInjectStreamUrl(): Promise<never> {
+    return notOffered.liveStreaming(this, 'REMOVE_INJECT_STREAM_URL');
+  }
+
+  startChannelMediaRelay(): Promise<never> {
+    return notOffered.mediaRelay(this, 'START_CHANNEL_MEDIA_RELAY');
+  }
+
+  updateChannelMediaRelay(): Promise<never> {
+    return notOffered.mediaRelay(this, 'UPDATE_CHANNEL_MEDIA_RELAY');
+  }
+
+  stopChannelMediaRelay(): Promise<never> {
+    return notOffered.mediaRelay(this, 'STOP_CHANNEL_MEDIA_RELAY');
+  }
+
+  /** At most 1024 bytes. */
+  sendStreamMessage(message: string | Uint8Array): Promise<unknown> {
+    return dataMessages.sendStreamMessage(this, message);
+  }
+
+  /** At most 1024 bytes. */
+  sendMetadata(metadata: Uint8Array): Promise<unknown> {
+    return dataMessages.sendMetadata(this, metadata);
+  }
+
+  sendCustomReportMessage(reports: CustomReport | CustomReport[]): Promise<void> {
+    return settings.sendCustomReportMessage(this, reports);
+  }
+
+  getLocalAudioStats(): LocalAudioTrackStats {
+    if (!this._highStream) return defaultLocalAudioStats();
+    return this._statsCollector.getLocalAudioTrackStats(this._highStream.connectionId);
+  }
+
+  /** By uid, like the other remote statistics. */
+  getRemoteAudioStats(): Record<Uid, RemoteAudioTrackStats> {
+    return this._ofEachSubscriber((id) => this._statsCollector.getRemoteAudioTrackStats(id));
+  }
+
+  getLocalVideoStats(): LocalVideoTrackStats {
+    if (!this._highStream) return defaultLocalVideoStats();
+    return this._statsCollector.getLocalVideoTrackStats(this._highStream.connectionId);
+  }
+
+  getRemoteVideoStats(): Record<Uid, RemoteVideoTrackStats> {
+    return this._ofEachSubscriber((id) => this._statsCollector.getRemoteVideoTrackStats(id));
+  }
+
+  getRemoteNetworkQuality(): Record<Uid, NetworkQualityStats> {
+    return this._ofEachSubscriber((id) => this._statsCollector.getRemoteNetworkQualityStats(id));
+  }
+
+  pickSVCLayer(uid: Uid, layers: { spatialLayer: number; temporalLayer: number }): Promise<void> {
+    return settings.pickSVCLayer(this, uid, layers);
+  }
+
+  private _ofEachSubscriber<T>(read: (connectionId: string) => T): Record<Uid, T> {
+    const entries = [...this._remoteStream].map(([uid, { connectionId }]) => [uid, read(connectionId)]);
+    return Object.fromEntries(entries) as Record<Uid, T>;
+  }
+}

@@ -1,0 +1,21 @@
+/** What the other folders of the WebRTC client stand on. Event reports have files of their own. */
+export * from './browser';
+export * from './checks';
+export type * from './contract';
+export * from './emitter';
+export * from './enums';
+export * from './errors';
+export * from './http';
+export * from './ids';
+export * from './legacy-edge';
+export * from './lists';
+export * from './locks';
+export * from './parameters';
+export * from './presets';
+export * from './retry';
+export * from './stats';
+export * from './throttle';
+export * from './timer-loop';
+export * from './timing';
+export * from './version';
+export { logger, LogLevel } from './reporting/logger';

@@ -1,0 +1,57 @@
+/**
+ * The WebRTC client: `OrvanaRTC` makes clients and tracks, a client joins a channel, publishes and
+ * subscribes. Everything an application needs is here.
+ *
+ *     const client = OrvanaRTC.createClient({ mode: 'live', codec: 'vp8', role: 'host' });
+ *     await client.join(appId, 'channel', token, uid);
+ *     const tracks = await OrvanaRTC.createMicrophoneAndCameraTracks();
+ *     await client.publish(tracks);
+ *     client.on('user-published', async (user, mediaType) => {
+ *       const track = await client.subscribe(user, mediaType);
+ *       track.play('element-id');
+ *     });
+ */
+export { OrvanaRTC, type OrvanaRTCFactory } from './client/factory';
+export { ErrorCode, OrvanaRTCError } from './foundation';
+
+export type { ClientConfig } from './client/config';
+export type { OrvanaRTCClient } from './client/orvana-rtc-client';
+export type { RemoteUser } from './client/remote-user';
+export type { CustomAudioConfig, CustomVideoConfig, ScreenVideoConfig } from './client/track-factory';
+export type {
+  AudioEncoderConfiguration,
+  ClientEvents,
+  ClientRole,
+  ClientRoleOptions,
+  CustomReport,
+  DisconnectedReason,
+  GatewayConnectionState,
+  LocalAudioTrackStats,
+  LocalVideoTrackStats,
+  LowStreamParameter,
+  MediaKind,
+  NetworkQualityStats,
+  OptimizationMode,
+  RemoteAudioTrackStats,
+  RemoteVideoTrackStats,
+  RTCStats,
+  TurnServerEntry,
+  Uid,
+  VideoCodec,
+  VideoEncoderConfiguration,
+} from './foundation';
+export type {
+  CameraOptions,
+  CameraVideoTrack,
+  DesktopSource,
+  DeviceChangeInfo,
+  LocalAudioTrack,
+  LocalTrack,
+  LocalVideoTrack,
+  MicrophoneAudioTrack,
+  MicrophoneOptions,
+  RemoteAudioTrack,
+  RemoteVideoTrack,
+  ScreenAudioChoice,
+  VideoPlayOptions,
+} from './media';

@@ -1,0 +1,47 @@
+import { ErrorCode, logger, OrvanaRTCError, sleep } from '../../foundation';
+import { toCaptureError } from './capture-error';
+import { withoutFormat, type AudioConstraints, type VideoConstraints } from './constraints';
+import { mediaDevices } from './media-devices';
+
+/** ms; a device that has just been released refuses a new capture for a moment. */
+const RETRY_DELAY = 500;
+const ATTEMPTS = 2;
+
+export interface CaptureRequest {
+  audio?: AudioConstraints;
+  video?: VideoConstraints;
+}
+
+/** One capture. A second attempt asks for the device alone: size, rate and channels made the first one fail. */
+async function captureLocalMedia(request: CaptureRequest, tag: string, retry: boolean) {
+  const asked = retry
+    ? {
+        ...(request.audio && { audio: withoutFormat(request.audio) }),
+        ...(request.video && { video: withoutFormat(request.video) }),
+      }
+    : request;
+  logger.debug(`[${tag}] getUserMedia`, JSON.stringify(asked));
+  return mediaDevices().getUserMedia(asked);
+}
+
+function isWorthARetry(failure: unknown, error: OrvanaRTCError): boolean {
+  return failure !== error && error.code === ErrorCode.MEDIA_OPTION_INVALID;
+}
+
+/** Opens devices. `tag` names the track in the log. */
+export async function getUserMediaWithRetry(request: CaptureRequest, tag: string): Promise<MediaStream> {
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    try {
+      return await captureLocalMedia(request, tag, attempt > 0);
+    } catch (failure) {
+      const error = toCaptureError(failure);
+      if (!isWorthARetry(failure, error)) {
+        logger.error(`[${tag}] ${error.toString()}`);
+        throw error;
+      }
+      logger.debug(`[${tag}] detect media option invalid, retry`);
+      await sleep(RETRY_DELAY);
+    }
+  }
+  throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'can not find stream after getUserMedia');
+}

@@ -1,0 +1,28 @@
+/** Capture and tracks of the WebRTC client: what the connections, the client and the factory use. */
+export { getAudioContext } from './audio/audio-context';
+export { onAudioAutoplayFailed } from './audio/autoplay';
+export {
+  buildCameraConstraints,
+  buildMicrophoneConstraints,
+  type CameraOptions,
+  type MicrophoneOptions,
+} from './capture/constraints';
+export {
+  getDesktopScreenSources,
+  type DesktopSource,
+  type DesktopSourceType,
+} from './capture/desktop-sources';
+export { getUserMediaWithRetry } from './capture/get-user-media';
+export { captureScreen, type ScreenAudioChoice } from './capture/screen-capture';
+export { getDeviceManager, type DeviceChangeInfo } from './devices/device-manager';
+export { CameraVideoTrack } from './tracks/camera-video-track';
+export { LocalAudioTrack } from './tracks/local-audio-track';
+export { LocalTrack } from './tracks/local-track';
+export { LocalVideoTrack } from './tracks/local-video-track';
+export { MicrophoneAudioTrack } from './tracks/microphone-audio-track';
+export { MixingAudioTrack } from './tracks/mixing-audio-track';
+export { RemoteAudioTrack } from './tracks/remote-audio-track';
+export { RemoteVideoTrack } from './tracks/remote-video-track';
+export { newTrackId } from './tracks/track';
+export type { TrackProcessor } from './tracks/track-processor';
+export type { VideoPlayOptions } from './video/video-player';

@@ -1,0 +1,124 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { TrackInternalEvent } from '../../foundation';
+import { getDeviceManager } from '..';
+import { closeAll, PATIENT, makeSlot, openCamera, watchCaptures } from '../fixtures';
+
+afterEach(() => {
+  closeAll();
+  vi.restoreAllMocks();
+});
+
+const checksum = ({ data }: ImageData) => data.reduce((sum, byte, i) => (sum + byte * (i % 251)) % 1e9, 0);
+
+/** Passes once the picture has changed. */
+async function expectMovement(track: { getCurrentFrameData(): ImageData }): Promise<void> {
+  await expect.poll(() => track.getCurrentFrameData().width, PATIENT).toBeGreaterThan(2);
+  const first = checksum(track.getCurrentFrameData());
+  await expect.poll(() => checksum(track.getCurrentFrameData()), PATIENT).not.toBe(first);
+}
+
+async function firstCamera(): Promise<string> {
+  const [camera] = await getDeviceManager().getCamerasDevices();
+  return camera?.deviceId ?? '';
+}
+
+test('a camera shows a moving picture, fitted and mirrored, and moves to another element', async () => {
+  const camera = await openCamera();
+  expect(camera.getCurrentFrameData()).toMatchObject({ width: 2, height: 2 });
+  const [first, second] = [makeSlot(), makeSlot()];
+  camera.play(first);
+  await expectMovement(camera);
+  expect(camera.isPlaying).toBe(true);
+  expect(camera.getCurrentFrameData()).toMatchObject({ width: 640, height: 480 });
+  const video = first.querySelector('video') as HTMLVideoElement;
+  expect(video.getBoundingClientRect()).toMatchObject({ width: 320, height: 180 });
+  expect(video.style).toMatchObject({ objectFit: 'cover', transform: 'scaleX(-1)' });
+
+  camera.play(second, { fit: 'contain', mirror: false });
+  expect([...document.querySelectorAll('div video')]).toEqual([video]);
+  expect(video.parentElement).toBe(second);
+  expect(video.style).toMatchObject({ objectFit: 'contain', transform: '' });
+  await expectMovement(camera);
+
+  camera.stop();
+  expect(second.childElementCount).toBe(0);
+  expect(camera.isPlaying).toBe(false);
+});
+
+test('disabled means off; enabled again, the same player shows the new capture', async () => {
+  const captures = watchCaptures();
+  const camera = await openCamera();
+  camera.play(makeSlot());
+  await camera.setEnabled(false);
+  expect(captures.live()).toEqual([]);
+  await camera.setEnabled(true);
+  expect(captures.live()).toEqual([camera.getMediaStreamTrack(true)]);
+  await expectMovement(camera);
+});
+
+test('a camera that the channel refuses stays off, and can be tried again', async () => {
+  const captures = watchCaptures();
+  const camera = await openCamera();
+  await camera.setEnabled(false);
+  camera.once(TrackInternalEvent.NEED_ADD_TRACK, (_track, _done, fail) => fail(new Error('no gateway')));
+  await expect(camera.setEnabled(true)).rejects.toThrow('no gateway');
+  expect(captures.live()).toEqual([]);
+  await camera.setEnabled(true);
+  expect(captures.live()).toHaveLength(1);
+});
+
+test('whoever closes or disables a camera that is just opening gets it off', async () => {
+  const captures = watchCaptures();
+  const deviceId = await firstCamera();
+  const disabled = await openCamera();
+  const switching = disabled.setDevice(deviceId);
+  await disabled.setEnabled(false);
+  await switching;
+  const closed = await openCamera();
+  await closed.setEnabled(false);
+  const enabling = closed.setEnabled(true);
+  closed.close();
+  await expect(enabling).rejects.toMatchObject({ code: 'INVALID_OPERATION' });
+  await expect(closed.setEnabled(true)).rejects.toMatchObject({ code: 'INVALID_OPERATION' });
+  expect(captures.live()).toEqual([]);
+});
+
+test('a device switch replaces what is played and sent; a failed one brings the earlier camera back', async () => {
+  const captures = watchCaptures();
+  const camera = await openCamera();
+  const sent: MediaStreamTrack[] = [];
+  camera.on(TrackInternalEvent.NEED_REPLACE_TRACK, (track, done) => {
+    sent.push(track);
+    done();
+  });
+  camera.play(makeSlot());
+  const deviceId = await firstCamera();
+  await camera.setDevice(deviceId);
+  expect(sent).toEqual(captures.live());
+  await expectMovement(camera);
+
+  await expect(camera.setDevice('none')).rejects.toMatchObject({ code: 'DEVICE_NOT_FOUND' });
+  expect(sent).toEqual(captures.live());
+
+  vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValueOnce(
+    new DOMException('in use', 'NotReadableError'),
+  );
+  await expect(camera.setDevice(deviceId)).rejects.toMatchObject({ code: 'NOT_READABLE' });
+  expect(captures.live()).toEqual([sent[1]]);
+  await expectMovement(camera);
+});
+
+test('size and bitrates change while the camera runs, below a limit given earlier', async () => {
+  const camera = await openCamera({
+    encoderConfig: { width: 320, height: 240, frameRate: 15, bitrateMax: 400 },
+  });
+  await expect.poll(() => camera._videoWidth, PATIENT).toBe(320);
+  await camera.setBitrateLimit({ max_bitrate: 600, min_bitrate: 200 });
+  expect(camera._encoderConfig).toMatchObject({ bitrateMax: 400, bitrateMin: 200 });
+  await camera.setEncoderConfiguration('720p_1');
+  expect(camera._encoderConfig).toMatchObject({ width: 1280, bitrateMax: 600, bitrateMin: 200 });
+  await expect.poll(() => [camera._videoWidth, camera._videoHeight], PATIENT).toEqual([1280, 720]);
+
+  await camera.setEnabled(false);
+  await expect(camera.setEncoderConfiguration('480p_1')).rejects.toMatchObject({ code: 'TRACK_IS_DISABLED' });
+});

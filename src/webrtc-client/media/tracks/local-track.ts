@@ -1,0 +1,153 @@
+import {
+  ErrorCode,
+  errorText,
+  LocalTrackEvent,
+  logger,
+  OrvanaRTCError,
+  PromiseMutex,
+  safeEmitAsInvoker,
+  safeEmitAsPromise,
+  TrackInternalEvent,
+  type LocalTrackEvents,
+} from '../../foundation';
+import { Track } from './track';
+import type { TrackProcessor } from './track-processor';
+
+/**
+ * A track that can be published. It never calls the connection that sends it: it asks through its
+ * own events, and goes on at once when nobody listens. So it behaves alike, published or not.
+ */
+export abstract class LocalTrack extends Track<LocalTrackEvents> {
+  _enabled = true;
+  _isClosed = false;
+  protected readonly _enabledMutex: PromiseMutex;
+  private _trackProcessors: TrackProcessor[] = [];
+
+  constructor(track: MediaStreamTrack, trackId?: string) {
+    super(track, trackId);
+    this._enabledMutex = new PromiseMutex(this.getTrackId());
+    track.addEventListener('ended', this._handleTrackEnded);
+  }
+
+  /** Ends local playback; capture and sending go on. */
+  abstract stop(): void;
+  /** Points the local player at the current media track. */
+  protected abstract _updatePlayerSource(): void;
+
+  /** A disabled track is taken out of the channel. Its capture stays open and gives nothing. */
+  async setEnabled(enabled: boolean): Promise<void> {
+    await this._switchEnabled(enabled, async () => {
+      this._originMediaStreamTrack.enabled = enabled;
+      try {
+        await this._askToSend(enabled);
+      } catch (error) {
+        logger.error(`[${this.getTrackId()}] setEnabled to ${enabled} error`, errorText(error));
+        throw error;
+      }
+      this._enabled = enabled;
+      logger.info(`[${this.getTrackId()}] setEnabled to ${enabled} success`);
+    });
+  }
+
+  /** The capture device's name. */
+  getTrackLabel(): string {
+    return this._originMediaStreamTrack.label;
+  }
+
+  /**
+   * Releases the device. The track can't be used again; its stopped media tracks stay known, for
+   * a connection finds what it has to remove by them.
+   */
+  close(): void {
+    if (this._isClosed) return;
+    this._isClosed = true;
+    this.stop();
+    for (const processor of this._trackProcessors) processor.destroy();
+    this._trackProcessors = [];
+    this._originMediaStreamTrack.removeEventListener('ended', this._handleTrackEnded);
+    this._originMediaStreamTrack.stop();
+    this._mediaStreamTrack.stop();
+    logger.debug(`[${this.getTrackId()}] close`);
+    this.emit(TrackInternalEvent.NEED_CLOSE);
+  }
+
+  async _registerTrackProcessor(processor: TrackProcessor): Promise<void> {
+    if (this._trackProcessors.includes(processor)) return;
+    const previous = this._trackProcessors.at(-1);
+    this._trackProcessors.push(processor);
+    processor.onOutputChange = () => this._sendAndPlay(processor.output ?? this._originMediaStreamTrack);
+    if (previous)
+      previous.onOutputChange = async () => {
+        if (previous.output) await processor.setInput(previous.output);
+      };
+    await processor.setInput(previous?.output ?? previous?.input ?? this._originMediaStreamTrack);
+  }
+
+  _getOutputFromProcessors(): MediaStreamTrack {
+    const last = this._trackProcessors.at(-1);
+    return last?.output ?? last?.input ?? this._originMediaStreamTrack;
+  }
+
+  /** Puts another capture in place of the current one, for whoever plays and sends the track too. */
+  async _updateOriginMediaStreamTrack(track: MediaStreamTrack, stopOld: boolean): Promise<void> {
+    if (!this._replaceOrigin(track, stopOld)) return;
+    await this._trackProcessors[0]?.setInput(track);
+    await this._sendAndPlay(this._getOutputFromProcessors());
+  }
+
+  /** False when the track is the origin already. */
+  protected _replaceOrigin(track: MediaStreamTrack, stopOld: boolean): boolean {
+    const old = this._originMediaStreamTrack;
+    if (track === old) return false;
+    old.removeEventListener('ended', this._handleTrackEnded);
+    if (stopOld) old.stop();
+    track.addEventListener('ended', this._handleTrackEnded);
+    this._originMediaStreamTrack = track;
+    return true;
+  }
+
+  protected async _sendAndPlay(track: MediaStreamTrack): Promise<void> {
+    this._mediaStreamTrack = track;
+    this._updatePlayerSource();
+    await safeEmitAsPromise(this, TrackInternalEvent.NEED_REPLACE_TRACK, track);
+  }
+
+  /** One switch at a time. */
+  protected async _switchEnabled(enabled: boolean, run: () => Promise<void>): Promise<void> {
+    this._checkOpen();
+    if (enabled === this._enabled) {
+      // A switch that failed half way left the other value here: the track would send silence for good.
+      this._originMediaStreamTrack.enabled = enabled;
+      return;
+    }
+    logger.info(`[${this.getTrackId()}] start setEnabled`, enabled);
+    const unlock = await this._enabledMutex.lock();
+    try {
+      this._checkOpen();
+      await run();
+    } finally {
+      unlock();
+    }
+  }
+
+  /** The client publishes or unpublishes the track again, if it was published. */
+  protected async _askToSend(enabled: boolean): Promise<void> {
+    const question = enabled ? TrackInternalEvent.NEED_ADD_TRACK : TrackInternalEvent.NEED_REMOVE_TRACK;
+    await safeEmitAsPromise(this, question, this);
+  }
+
+  /** Null while nobody sends the track. */
+  protected _askForStats() {
+    return safeEmitAsInvoker<LocalTrackEvents, '@get_stats'>(this, TrackInternalEvent.GET_STATS);
+  }
+
+  protected _checkOpen(): void {
+    if (this._isClosed)
+      throw new OrvanaRTCError(ErrorCode.INVALID_OPERATION, `[${this.getTrackId()}] track is closed`);
+  }
+
+  private readonly _handleTrackEnded = (): void => {
+    logger.debug(`[${this.getTrackId()}] track ended`);
+    this.emit(LocalTrackEvent.TRACK_ENDED);
+  };
+}

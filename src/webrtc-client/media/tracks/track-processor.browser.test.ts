@@ -1,0 +1,51 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { LocalVideoTrack, type TrackProcessor } from '..';
+import { closeAll } from '../fixtures';
+
+afterEach(closeAll);
+
+const picture = () =>
+  document.createElement('canvas').captureStream().getVideoTracks()[0] as MediaStreamTrack;
+
+class Processor implements TrackProcessor {
+  readonly kind = 'video';
+  input?: MediaStreamTrack;
+  output?: MediaStreamTrack;
+  onOutputChange?: () => Promise<void>;
+  destroy = vi.fn<() => void>();
+
+  async setInput(track: MediaStreamTrack): Promise<void> {
+    this.input = track;
+  }
+
+  async give(output?: MediaStreamTrack): Promise<void> {
+    this.output = output;
+    await this.onOutputChange?.();
+  }
+}
+
+test('each processor works on what the one before gives; the last one decides what is sent', async () => {
+  const [captured, smooth, bright, other] = [picture(), picture(), picture(), picture()];
+  const track = new LocalVideoTrack(captured);
+  const sent: MediaStreamTrack[] = [];
+  track.on('@need_replace_track', (media, done) => {
+    sent.push(media);
+    done();
+  });
+  const [first, last] = [new Processor(), new Processor()];
+  for (const processor of [first, last, last]) await track._registerTrackProcessor(processor);
+  expect([first.input, last.input]).toEqual([captured, captured]);
+
+  await first.give(smooth);
+  expect([last.input, sent]).toEqual([smooth, []]);
+  await last.give(bright);
+  await track._updateOriginMediaStreamTrack(other, true);
+  expect([first.input, sent]).toEqual([other, [bright, bright]]);
+  await last.give(undefined);
+  expect(sent.at(-1)).toBe(other);
+
+  track.close();
+  track.close();
+  expect(last.destroy).toHaveBeenCalledOnce();
+  expect([captured.readyState, other.readyState]).toEqual(['ended', 'ended']);
+});

@@ -1,0 +1,150 @@
+import {
+  CapabilityFlags,
+  ErrorCode,
+  errorText,
+  isChromeEngine,
+  logger,
+  OrvanaRTCError,
+  SdkParameters,
+} from '../../../foundation';
+import { createStatsFilter } from '../statistics/create-stats-filter';
+import type { StatsFilterResult } from '../statistics/result';
+import type { StatsFilter } from '../statistics/stats-filter';
+import { iceConfiguration, type PeerConnectionSpec } from './ice-configuration';
+
+/** Marks outgoing packets, so that routers can prefer them. */
+const CONSTRAINTS = { optional: [{ googDscp: true }] };
+
+let lastId = 0;
+
+function createPeerConnection(spec: PeerConnectionSpec): RTCPeerConnection {
+  const configuration: RTCConfiguration & { sdpSemantics?: 'plan-b' } = iceConfiguration(spec);
+  if (SdkParameters.CHROME_FORCE_PLAN_B && isChromeEngine()) {
+    configuration.sdpSemantics = 'plan-b';
+    CapabilityFlags.supportUnifiedPlan = false;
+  }
+  return Reflect.construct(RTCPeerConnection, [configuration, CONSTRAINTS]) as RTCPeerConnection;
+}
+
+/**
+ * One connection of the browser with what belongs to it. It serves until it is closed; whoever needs
+ * a new path makes a new one. The gateway knows it by its `ID`.
+ */
+export class PeerConnectionWrapper {
+  readonly ID = ++lastId;
+  onICEConnectionStateChange?: (state: RTCIceConnectionState) => void;
+  onConnectionStateChange?: (state: RTCPeerConnectionState) => void;
+  audioTrack?: MediaStreamTrack;
+  videoTrack?: MediaStreamTrack;
+  localCandidateCount = 0;
+  allCandidateReceived = false;
+  readonly _statsFilter: StatsFilter;
+  protected readonly mediaStream = new MediaStream();
+  protected offerOptions?: RTCOfferOptions;
+  protected readonly pc: RTCPeerConnection;
+  private readonly closing = new AbortController();
+  private readonly closed: Promise<never>;
+  private turn: Promise<unknown> = Promise.resolve();
+
+  constructor(spec: PeerConnectionSpec) {
+    this.pc = createPeerConnection(spec);
+    this._statsFilter = createStatsFilter(this.pc);
+    this.closed = new Promise((_resolve, reject) => {
+      const fail = () => reject(new OrvanaRTCError(ErrorCode.PC_CLOSED));
+      this.closing.signal.addEventListener('abort', fail);
+    });
+    this.closed.catch(() => {});
+    this.followStates();
+    this.countCandidates();
+  }
+
+  get isClosed(): boolean {
+    return this.closing.signal.aborted;
+  }
+
+  async createOfferSDP(): Promise<string> {
+    try {
+      const { sdp } = await this.pc.createOffer(this.offerOptions);
+      if (!sdp) throw new Error('offer sdp is empty');
+      return sdp;
+    } catch (error) {
+      logger.error('create offer error:', errorText(error));
+      throw new OrvanaRTCError(ErrorCode.CREATE_OFFER_FAILED, errorText(error));
+    }
+  }
+
+  async setOfferSDP(sdp: string): Promise<void> {
+    try {
+      await this.pc.setLocalDescription({ type: 'offer', sdp });
+    } catch (error) {
+      logger.error('set local offer error', errorText(error));
+      throw new OrvanaRTCError(ErrorCode.CREATE_OFFER_FAILED, errorText(error));
+    }
+  }
+
+  async setAnswerSDP(sdp: string): Promise<void> {
+    try {
+      await this.pc.setRemoteDescription({ type: 'answer', sdp });
+    } catch (error) {
+      // The same answer came twice.
+      if ((error as Error).name === 'InvalidStateError' && this.pc.signalingState === 'stable')
+        return logger.debug(`[pc-${this.ID}] ignore invalidstate error`);
+      logger.error('set remote answer error', errorText(error));
+      throw new OrvanaRTCError(ErrorCode.SET_ANSWER_FAILED, errorText(error));
+    }
+  }
+
+  /**
+   * Runs changes of the descriptions one after the other. Closing ends them: a closed connection of
+   * the browser leaves its callers without an answer.
+   */
+  inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const result = Promise.race([this.closed, this.turn.then(work)]);
+    this.turn = result.catch(() => {});
+    return result;
+  }
+
+  getStats(): StatsFilterResult {
+    return this._statsFilter.getStats();
+  }
+
+  close(): void {
+    this.onICEConnectionStateChange = undefined;
+    this.onConnectionStateChange = undefined;
+    this.closing.abort();
+    this.pc.close();
+    this._statsFilter.destroy();
+  }
+
+  private followStates(): void {
+    const { pc, closing } = this;
+    const listen = (event: keyof RTCPeerConnectionEventMap, listener: () => void) =>
+      pc.addEventListener(event, listener, { signal: closing.signal });
+    listen('iceconnectionstatechange', () => this.onICEConnectionStateChange?.(pc.iceConnectionState));
+    listen('connectionstatechange', () => this.onConnectionStateChange?.(pc.connectionState));
+    listen('signalingstatechange', () => {
+      if (pc.connectionState === 'closed') this.onConnectionStateChange?.('closed');
+    });
+  }
+
+  /** Without a single candidate there is no way out of this machine, and no use in trying again. */
+  private countCandidates(): void {
+    const gathered = new AbortController();
+    const end = (message: string) => {
+      this.allCandidateReceived = true;
+      logger.debug(`[pc-${this.ID}] ${message}`, this.localCandidateCount);
+      gathered.abort();
+    };
+    const timer = setTimeout(
+      () => end('onicecandidate timeout, local candidate count'),
+      SdkParameters.CANDIDATE_TIMEOUT,
+    );
+    gathered.signal.addEventListener('abort', () => clearTimeout(timer));
+    this.closing.signal.addEventListener('abort', () => gathered.abort());
+    const count = ({ candidate }: RTCPeerConnectionIceEvent) => {
+      if (!candidate) end('local candidate count');
+      else if (candidate.candidate) this.localCandidateCount++;
+    };
+    this.pc.addEventListener('icecandidate', count, { signal: gathered.signal });
+  }
+}

@@ -1,0 +1,35 @@
+import { CapabilityFlags, SdkParameters } from '../../../foundation';
+import type { PeerConnectionSpec } from './ice-configuration';
+import { PeerConnectionWrapper } from './peer-connection';
+
+/** Receives one audio and one video track. */
+export class SubscribePeerConnection extends PeerConnectionWrapper {
+  onTrack?: (track: MediaStreamTrack, stream?: MediaStream) => void;
+
+  constructor(spec: PeerConnectionSpec) {
+    super(spec);
+    if (CapabilityFlags.supportUnifiedPlan)
+      for (const kind of ['audio', 'video']) this.pc.addTransceiver(kind, { direction: 'recvonly' });
+    else this.offerOptions = { offerToReceiveAudio: true, offerToReceiveVideo: true };
+    this.pc.ontrack = ({ track, streams }) => {
+      this[track.kind === 'audio' ? 'audioTrack' : 'videoTrack'] = track;
+      this.onTrack?.(track, streams[0]);
+    };
+  }
+
+  override setOfferSDP(sdp: string): Promise<void> {
+    return super.setOfferSDP(SdkParameters.CUSTOM_SUB_OFFER_MODIFIER?.(sdp) ?? sdp);
+  }
+
+  override setAnswerSDP(sdp: string): Promise<void> {
+    return super.setAnswerSDP(SdkParameters.CUSTOM_SUB_ANSWER_MODIFIER?.(sdp) ?? sdp);
+  }
+
+  override close(): void {
+    this.onTrack = undefined;
+    this.pc.ontrack = null;
+    this.audioTrack?.stop();
+    this.videoTrack?.stop();
+    super.close();
+  }
+}

@@ -1,0 +1,283 @@
+import {
+  ConnectionEvent,
+  type ConnectionEvents,
+  emitAsPromise,
+  ErrorCode,
+  type JoinInfo,
+  logger,
+  type MediaKind,
+  OrvanaRTCError,
+  removeItem,
+  type RemoteAudioTrackStats,
+  RemoteTrackEvent,
+  type RemoteTrackSubscriberFace,
+  type RemoteUserFace,
+  type RemoteVideoTrackStats,
+  StatsUploadKind,
+  type SubscribeOptions,
+  TrackInternalEvent,
+} from '../foundation';
+import { reporter } from '../foundation/reporting/event-reporter';
+import { ReportEventId, type ReportFields } from '../foundation/reporting/report-items';
+import { RemoteAudioTrack, RemoteVideoTrack } from '../media';
+import { SubscribePeerConnection } from './core/peer/subscribe-peer-connection';
+import { addOpusStereo } from './core/sdp/opus';
+import { fitSubscribeOffer } from './core/sdp/subscribe-offer';
+import { meanOf, qualityOf } from './core/statistics/quality';
+import type { StatsFilterResult } from './core/statistics/result';
+import { isRemoteAudioFreeze, isRemoteVideoFreeze } from './core/statistics/freeze';
+import type { StatsCollector } from './core/statistics/stats-collector';
+import { codeOf, offerMessage, P2PConnection } from './p2p-connection';
+import { audioRecord, relatedAudioRecord, relatedVideoRecord, videoRecord } from './subscribe-uploads';
+
+type FirstFrame =
+  | 'FIRST_AUDIO_DECODE'
+  | 'FIRST_AUDIO_RECEIVED'
+  | 'FIRST_VIDEO_DECODE'
+  | 'FIRST_VIDEO_RECEIVED';
+
+const isSame = (a: SubscribeOptions, b: SubscribeOptions) => a.audio === b.audio && a.video === b.video;
+
+/**
+ * Receives one user. The gateway always sends both kinds of track; one that isn't wanted is kept
+ * aside, so that it can be turned on without a new negotiation.
+ */
+export class RemoteTrackSubscriber
+  extends P2PConnection<SubscribePeerConnection>
+  implements RemoteTrackSubscriberFace
+{
+  private unusedTracks: MediaStreamTrack[] = [];
+
+  constructor(
+    readonly user: RemoteUserFace,
+    private readonly statsCollector: StatsCollector,
+    joinInfo: JoinInfo,
+    public subscribeOptions: SubscribeOptions,
+  ) {
+    super('sub', joinInfo, user.uid);
+    statsCollector.addRemoteConnection(this);
+  }
+
+  async startP2PConnection(): Promise<void> {
+    if (!this.subscribeOptions) throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'no subscribe options');
+    this.disconnectedReason = undefined;
+    this.startTime = Date.now();
+    await this.connect(
+      'subscribe abort',
+      (pc) => this.subscribe(pc),
+      (error) => {
+        this.pc.close();
+        this.connectionState = 'disconnected';
+        this.report(false, codeOf(error));
+      },
+    );
+  }
+
+  async closeP2PConnection(skipSignal = false): Promise<void> {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    this.stopUploadStats();
+    this.statsCollector.removeConnection(this.connectionId);
+    this.connectionState = 'disconnected';
+    this.want({ audio: false, video: false });
+    await this.closePC(skipSignal);
+    this.removeAllListeners();
+  }
+
+  async setSubscribeOptions(next: SubscribeOptions): Promise<void> {
+    if (isSame(next, this.subscribeOptions)) return;
+    if (this.connectionState === 'connecting')
+      await this.createWaitConnectionConnectedPromise().catch(() => {
+        const text = 'can not update subscribe options, operation abort';
+        throw new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, text);
+      });
+    if (!isSame(next, this.subscribeOptions)) this.want(next);
+  }
+
+  getNetworkQuality(): number {
+    const { audioRecv, videoRecv, rtt: mediaRtt, recvPacketLossRate: loss } = this.pc.getStats();
+    if (!audioRecv.length && !videoRecv.length) return 1;
+    const rtt = meanOf(this.signalRtt(), mediaRtt);
+    const jitter = audioRecv[0]?.jitterMs;
+    return qualityOf(
+      jitter
+        ? (60 * loss) / 50 + (0.2 * rtt) / 1500 + (0.2 * jitter) / 400
+        : (70 * loss) / 50 + (0.3 * rtt) / 1500,
+    );
+  }
+
+  protected createPC(): SubscribePeerConnection {
+    const pc = new SubscribePeerConnection({ turnServer: this.joinInfo.turnServer });
+    const tell = (event: FirstFrame, extra?: ReportFields) => () => this.reportFirst(pc.ID, event, extra);
+    const filter = pc._statsFilter;
+    filter.onFirstAudioReceived = tell('FIRST_AUDIO_RECEIVED');
+    filter.onFirstVideoReceived = tell('FIRST_VIDEO_RECEIVED');
+    filter.onFirstVideoDecoded = (videowidth, videoheight) =>
+      this.reportFirst(pc.ID, 'FIRST_VIDEO_DECODE', { videowidth, videoheight });
+    filter.onFirstAudioDecoded = () => {
+      this.user.audioTrack?.emit(RemoteTrackEvent.FIRST_FRAME_DECODED);
+      this.reportFirst(pc.ID, 'FIRST_AUDIO_DECODE');
+    };
+    return pc;
+  }
+
+  protected onPCDisconnected({ code }: OrvanaRTCError): void {
+    this.report(false, code);
+  }
+
+  protected uploadStats({ timestamp, audioRecv: [audio], videoRecv: [video] }: StatsFilterResult): void {
+    const { audioTrack, videoTrack } = this.user;
+    const kind = StatsUploadKind.SUBSCRIBE_STATS;
+    if (audio && audioTrack) this.upload(kind, audioRecord(timestamp, audio, audioTrack));
+    if (video && videoTrack) this.upload(kind, videoRecord(timestamp, video, videoTrack));
+  }
+
+  protected uploadRelatedStats(stats: StatsFilterResult, previous?: StatsFilterResult): void {
+    const { audioTrack, videoTrack } = this.user;
+    const [peerId, kind] = [String(this.getUserId()), StatsUploadKind.SUBSCRIBE_RELATED_STATS];
+    const {
+      audioRecv: [audio],
+      videoRecv: [video],
+    } = stats;
+    if (audio) this.upload(kind, relatedAudioRecord(peerId, audio, isRemoteAudioFreeze(audioTrack)));
+    if (!video) return;
+    const isFreeze =
+      this.pc._statsFilter.videoIsReady && isRemoteVideoFreeze(videoTrack, video, previous?.videoRecv[0]);
+    this.upload(kind, relatedVideoRecord(peerId, video, isFreeze));
+  }
+
+  private async subscribe(pc: SubscribePeerConnection): Promise<void> {
+    const log = `[${this.connectionId}]`;
+    const collected = this.collectTracks(pc);
+    const sdp = fitSubscribeOffer(await pc.createOfferSDP());
+    await pc.setOfferSDP(sdp);
+    if (pc.isClosed) return;
+    logger.debug(`${log} create and set offer success`);
+    const answer = await emitAsPromise<ConnectionEvents, 'need-answer'>(
+      this,
+      ConnectionEvent.NEED_ANSWER,
+      offerMessage(sdp),
+    );
+    await pc.setAnswerSDP(addOpusStereo(answer.sdp));
+    logger.debug(`${log} set answer success`);
+    const [tracks] = await Promise.all([collected, this.icePromise]);
+    if (pc.isClosed) return;
+    for (const track of tracks) this.receive(track);
+    this.report(true);
+    this.startUploadStats();
+  }
+
+  private collectTracks(pc: SubscribePeerConnection): Promise<MediaStreamTrack[]> {
+    // What an earlier peer connection left here has ended.
+    this.unusedTracks = [];
+    const tracks: MediaStreamTrack[] = [];
+    const has = (kind: MediaKind) => tracks.some((track) => track.kind === kind);
+    return new Promise((resolve) => {
+      pc.onTrack = (track) => {
+        if (!this.isWanted(track)) return this.setAside(track);
+        tracks.push(track);
+        logger.debug(`[${this.connectionId}] subscribe ontrack: ${track.kind}`);
+        if (!isSame({ audio: has('audio'), video: has('video') }, this.subscribeOptions)) return;
+        pc.onTrack = (later) => this.onTrack(later);
+        logger.debug(`[${this.connectionId}] get all subscribed tracks`);
+        resolve(tracks);
+      };
+    });
+  }
+
+  private onTrack(track: MediaStreamTrack): void {
+    if (!this.isWanted(track)) return this.setAside(track);
+    logger.debug(`[${this.connectionId}] emit pc ontrack after subscribe ${track.kind}`);
+    this.receive(track);
+  }
+
+  private isWanted({ kind }: MediaStreamTrack): boolean {
+    return this.subscribeOptions[kind === 'audio' ? 'audio' : 'video'];
+  }
+
+  private setAside(track: MediaStreamTrack): void {
+    logger.debug(`[${this.connectionId}] unused ontrack event ${track.kind}`);
+    this.unusedTracks.push(track);
+  }
+
+  /** The user's track objects stay the same while peer connections come and go. */
+  private receive(track: MediaStreamTrack): void {
+    const { user } = this;
+    const known = track.kind === 'audio' ? user._audioTrack : user._videoTrack;
+    if (known) return known._updateOriginMediaStreamTrack(track);
+    if (track.kind === 'audio') {
+      this.pc._statsFilter.setIsFirstAudioDecoded(false);
+      user._audioTrack = new RemoteAudioTrack(track, user.uid, user._uintid);
+      user._audioTrack.on(TrackInternalEvent.GET_STATS, this.handleGetRemoteAudioStats);
+    } else {
+      user._videoTrack = new RemoteVideoTrack(track, user.uid, user._uintid);
+      user._videoTrack.on(TrackInternalEvent.GET_STATS, this.handleGetRemoteVideoStats);
+    }
+    logger.info(`[${this.connectionId}] create remote ${track.kind} track: ${track.id}`);
+  }
+
+  private want(next: SubscribeOptions): void {
+    const { audio, video } = this.subscribeOptions;
+    const change = `[a: ${audio}, v: ${video}] -> [a: ${next.audio}, v: ${next.video}]`;
+    logger.debug(`[${this.connectionId}] update subscribe options ${change}`);
+    this.subscribeOptions = next;
+    if (!next.audio) this.dropAudio();
+    if (!next.video) this.dropVideo();
+    this.emitOnTrackFromUnusedTracks();
+  }
+
+  private dropAudio(): void {
+    const { _audioTrack: track } = this.user;
+    if (!track) return;
+    this.unusedTracks.push(track._originMediaStreamTrack);
+    track._destroy();
+    track.off(TrackInternalEvent.GET_STATS, this.handleGetRemoteAudioStats);
+    this.user._audioTrack = undefined;
+  }
+
+  private dropVideo(): void {
+    const { _videoTrack: track } = this.user;
+    if (!track) return;
+    this.unusedTracks.push(track._originMediaStreamTrack);
+    track._destroy();
+    track.off(TrackInternalEvent.GET_STATS, this.handleGetRemoteVideoStats);
+    this.user._videoTrack = undefined;
+  }
+
+  private emitOnTrackFromUnusedTracks(): void {
+    for (const kind of ['audio', 'video'] as const) {
+      const track = this.unusedTracks.find((each) => each.kind === kind && each.readyState === 'live');
+      if (!track || !this.subscribeOptions[kind]) continue;
+      removeItem(this.unusedTracks, track);
+      this.onTrack(track);
+    }
+  }
+
+  private readonly handleGetRemoteAudioStats = (answer: (stats: RemoteAudioTrackStats) => void) =>
+    answer(this.statsCollector.getRemoteAudioTrackStats(this.connectionId));
+
+  private readonly handleGetRemoteVideoStats = (answer: (stats: RemoteVideoTrackStats) => void) =>
+    answer(this.statsCollector.getRemoteVideoTrackStats(this.connectionId));
+
+  private report(succ: boolean, ec: string | null = null): void {
+    reporter.subscribe(this.joinInfo.sid, {
+      lts: this.startTime,
+      succ,
+      ...this.subscribeOptions,
+      peerid: this.user.uid,
+      ec,
+      subscribeRequestid: this.ID,
+      p2pid: this.pc.ID,
+    });
+  }
+
+  private reportFirst(p2pid: number, event: FirstFrame, extra?: ReportFields): void {
+    reporter.firstRemoteFrame(this.joinInfo.sid, ReportEventId[event], event, {
+      peer: this.user._uintid,
+      ...extra,
+      subscribeElapse: Date.now() - this.startTime,
+      subscribeRequestid: this.ID,
+      p2pid,
+    });
+  }
+}

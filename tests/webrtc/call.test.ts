@@ -1,0 +1,116 @@
+import { expect, it } from 'vitest';
+import type { Person } from '../support/browser';
+import { usePeople, useServices } from '../support/use';
+import { join, openClient, publish, toldTo } from './client-page';
+import { seesAndHears, useClientPage } from './use';
+
+const services = useServices({ env: useClientPage() });
+const people = usePeople();
+
+async function enter(channel: string, uid: number): Promise<Person> {
+  const person = await openClient(services(), people);
+  await join(services(), person, channel, uid);
+  return person;
+}
+
+/** Anna, user 1, sends; Ben receives. */
+async function call(channel: string) {
+  const [anna, ben] = [await enter(channel, 1), await enter(channel, 2)];
+  await publish(anna);
+  await seesAndHears(ben);
+  return { anna, ben };
+}
+
+/** What somebody is told from now on. */
+async function news(person: Person): Promise<() => Promise<string[]>> {
+  const { length } = await toldTo(person);
+  return async () => (await toldTo(person)).slice(length);
+}
+
+/** The requests that the gateway gets from now on, shortened to the words that matter here. */
+async function requests(): Promise<() => Promise<string[]>> {
+  const last = (await services().received('rtc')).at(-1)?.n ?? 0;
+  return async () => {
+    const received = await services().received<{ _type: string; _message: { state?: string } }>('rtc', last);
+    const media = received.filter(({ record }) => /PUBLISH|SUBSCRIBE/.test(record._type));
+    return media.map(({ record }) => [record._type, record._message.state ?? []].flat().join(' '));
+  };
+}
+
+const level = ({ page }: Person): Promise<number> =>
+  page.evaluate(() => client.remoteUsers[0]!.audioTrack!.getVolumeLevel());
+
+it('lets two people see and hear each other', async () => {
+  const asked = await requests();
+  const { ben } = await call('two');
+  expect(await toldTo(ben)).toEqual([
+    'connection-state-change CONNECTING DISCONNECTED',
+    'connection-state-change CONNECTED CONNECTING',
+    'user-joined 1',
+    'user-published 1 audio',
+    'user-published 1 video',
+  ]);
+  expect(await asked()).toEqual(['PUBLISH offer', 'SUBSCRIBE', 'SUBSCRIBE_CHANGE']);
+  await expect.poll(() => level(ben), { interval: 50, timeout: 5000 }).toBeGreaterThan(0.01);
+  const width = ben.page.evaluate(() => document.querySelector('video')!.videoWidth);
+  expect(await width).toBeGreaterThanOrEqual(320);
+});
+
+it.each([
+  ['switched off', () => camera.setEnabled(false), () => camera.setEnabled(true)],
+  ['unpublished', () => client.unpublish(camera), () => client.publish(camera)],
+])('goes on with the sound while the camera is %s, and brings the picture back', async (_how, off, on) => {
+  const { anna, ben } = await call(`camera ${_how}`);
+  const [told, asked] = [await news(ben), await requests()];
+  await anna.page.evaluate(off);
+  await expect.poll(told).toEqual(['user-unpublished 1 video']);
+  await seesAndHears(ben, 10_000, 'audio');
+  // Somebody who comes now hears of the sound only.
+  const cleo = await enter(`camera ${_how}`, 3);
+  await expect.poll(() => toldTo(cleo)).toContain('user-published 1 audio');
+  expect(await toldTo(cleo)).not.toContain('user-published 1 video');
+  await anna.page.evaluate(on);
+  await expect.poll(told).toContain('user-published 1 video');
+  await Promise.all([seesAndHears(ben, 3000), seesAndHears(cleo, 3000)]);
+  const publishing = (await asked()).filter((request) => request.startsWith('PUBLISH'));
+  expect(publishing).toEqual(['PUBLISH negotiation', 'PUBLISH negotiation']);
+});
+
+it('lets go of a camera that is switched off, and refuses to publish it', async () => {
+  const { anna } = await call('disabled');
+  const outcome = anna.page.evaluate(async () => {
+    await camera.setEnabled(false);
+    return client.publish(camera).then(String, (error: { code: string }) => error.code);
+  });
+  expect(await outcome).toBe('TRACK_IS_DISABLED');
+  const videos = (await anna.tracks()).filter(({ kind }) => kind === 'video');
+  expect(videos.map(({ state }) => state)).toEqual(['ended']);
+});
+
+it('sends several sounds as one', async () => {
+  const { anna, ben } = await call('mix');
+  const asked = await requests();
+  const sent = await anna.page.evaluate(async () => {
+    await client.publish(await OrvanaRTC.createMicrophoneAudioTrack());
+    await client.publish(await OrvanaRTC.createMicrophoneAudioTrack());
+    return client.localTracks.map((track) => track.trackMediaType);
+  });
+  expect(sent.toSorted()).toEqual(['audio', 'audio', 'audio', 'video']);
+  expect(await asked()).toEqual([]);
+  await seesAndHears(ben);
+});
+
+it('sends a small picture to those who ask for it', async () => {
+  const { anna, ben } = await call('dual');
+  const width = async () => {
+    const streams = (await ben.connections()).flatMap((connection) => connection.streams);
+    return streams.find(({ direction, kind }) => direction === 'in' && kind === 'video')?.width;
+  };
+  expect(await width()).toBe(640);
+  await anna.page.evaluate(() => client.enableDualStream());
+  await ben.page.evaluate(() => client.setRemoteVideoStreamType(1, 1));
+  await expect.poll(width, { timeout: 5000 }).toBe(160);
+  await anna.page.evaluate(() => client.disableDualStream());
+  await ben.page.evaluate(() => client.setRemoteVideoStreamType(1, 0));
+  await expect.poll(width, { timeout: 5000 }).toBe(640);
+});

@@ -1,0 +1,88 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { Person } from '../support/browser';
+import { spawnServices, type ServicesProcess } from '../support/services';
+import { usePeople } from '../support/use';
+import { join, openClient, publish, toldTo } from './client-page';
+import { seesAndHears, useClientPage } from './use';
+
+const GRACE_SECONDS = 3;
+/** Ms. The client's waits between its attempts grow while nobody answers. */
+const PATIENCE = 30_000;
+
+const page = useClientPage();
+const people = usePeople();
+let services: ServicesProcess;
+
+beforeAll(async () => {
+  services = await spawnServices({ ...page, GRACE_SECONDS: `${GRACE_SECONDS}` });
+});
+afterAll(() => services.close());
+
+/** Two people who see and hear each other. */
+async function call(channel: string) {
+  // The page's requests fail while nobody answers them.
+  const open = { open: (url: string) => people.open(url, { allow: /api\/v1|upload|events/ }) };
+  const [anna, ben] = [await openClient(services, open), await openClient(services, open)];
+  await join(services, anna, channel, 1);
+  await join(services, ben, channel, 2);
+  await Promise.all([publish(anna), publish(ben)]);
+  await Promise.all([seesAndHears(anna), seesAndHears(ben)]);
+  return { anna, ben };
+}
+
+const seeAndHear = (...persons: Person[]) =>
+  Promise.all(persons.map((person) => seesAndHears(person, PATIENCE)));
+
+const cut = (room: string, hold: number) => services.drop('rtc', { room, user: '1', hold });
+
+it('lets picture and sound go on while the line to the gateway is cut for a moment', async () => {
+  const { anna, ben } = await call('blink');
+  const told = (await toldTo(ben)).length;
+  await cut('blink', 1000);
+  await seesAndHears(ben);
+  await expect.poll(() => toldTo(anna)).toContain('connection-state-change RECONNECTING CONNECTED');
+  await expect
+    .poll(() => toldTo(anna), { timeout: PATIENCE })
+    .toContain('connection-state-change CONNECTED RECONNECTING');
+  await seeAndHear(anna, ben);
+  expect((await toldTo(ben)).slice(told)).toEqual([]);
+});
+
+it('brings somebody back who was cut off for so long that the others saw him leave', async () => {
+  const { anna, ben } = await call('gone');
+  const told = (await toldTo(ben)).length;
+  await cut('gone', (GRACE_SECONDS + 2) * 1000);
+  await expect.poll(() => toldTo(ben), { timeout: PATIENCE }).toContain('user-left 1 TIMEOUT');
+  await expect
+    .poll(async () => (await toldTo(ben)).slice(told), { timeout: PATIENCE })
+    .toContain('user-published 1 video');
+  await seeAndHear(anna, ben);
+});
+
+it('brings everybody back after the service was killed and started again', async () => {
+  const { anna, ben } = await call('killed');
+  await services.kill();
+  // What is asked for meanwhile waits, and comes true.
+  const publishing = anna.page.evaluate(async () => {
+    await client.unpublish(camera);
+    await client.publish(camera);
+    return client.localTracks.length;
+  });
+  await services.restart();
+  expect(await publishing).toBe(2);
+  expect(await seeAndHear(anna, ben)).toEqual([true, true]);
+});
+
+it('notices a stalled line, and brings everybody back after it', async () => {
+  const { anna, ben } = await call('stalled');
+  for (const { page: own } of [anna, ben])
+    await own.evaluate(() => {
+      OrvanaRTC.setParameter('PING_PONG_TIME_OUT', 2);
+      OrvanaRTC.setParameter('WEBSOCKET_TIMEOUT_MIN', 1000);
+    });
+  services.stall();
+  const lost = 'connection-state-change RECONNECTING CONNECTED';
+  await expect.poll(() => toldTo(anna), { timeout: PATIENCE }).toContain(lost);
+  services.resume();
+  expect(await seeAndHear(anna, ben)).toEqual([true, true]);
+});

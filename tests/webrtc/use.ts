@@ -1,0 +1,44 @@
+import { afterAll, beforeAll, vi } from 'vitest';
+import { temporaryFolder } from '../../local-services/testing/services';
+import type { Person } from '../support/browser';
+import { writeClientPage } from './client-page';
+
+/** That page for all tests of a file, as the services want to know of it. */
+export function useClientPage(): { PAGE_DIR: string } {
+  const { folder, remove } = temporaryFolder();
+  beforeAll(() => writeClientPage(folder));
+  afterAll(remove);
+  return { PAGE_DIR: folder };
+}
+
+async function received(person: Person) {
+  const streams = (await person.connections()).flatMap(({ state, streams }) =>
+    state === 'closed' ? [] : streams.filter(({ direction }) => direction === 'in'),
+  );
+  const sum = (kind: string, field: 'frames' | 'soundEnergy') =>
+    streams.reduce((total, stream) => total + (stream.kind === kind ? stream[field] : 0), 0);
+  return { frames: sum('video', 'frames'), sound: sum('audio', 'soundEnergy') };
+}
+
+const MOVING_FRAMES = 5;
+
+/** Resolves once pictures move and sound is heard that weren't there when it was called. */
+export async function seesAndHears(
+  person: Person,
+  patience = 10_000,
+  kinds = 'audio video',
+): Promise<boolean> {
+  let before = await received(person);
+  return vi.waitFor(
+    async () => {
+      const now = await received(person);
+      // A new connection counts from 0.
+      if (now.frames < before.frames || now.sound < before.sound) before = now;
+      const [frames, sound] = [now.frames - before.frames, now.sound - before.sound];
+      if (kinds.includes('video') && frames < MOVING_FRAMES) throw new Error(`${frames} new frames`);
+      if (kinds.includes('audio') && sound <= 0) throw new Error('no sound');
+      return true;
+    },
+    { timeout: patience, interval: 100 },
+  );
+}
