@@ -1,0 +1,173 @@
+import type { Rectangle } from '../../../contract';
+import { grownBy, overlaps, unionOf } from '../geometry';
+import { CanvasPool, type Context2D } from './canvas-pool';
+import { cellsOf, cellSide, exponentOf, rangeOf } from './cover';
+import type { PaintedLeaf } from './painted-leaf';
+import { clipTo, Tile, type Viewport } from './tile';
+
+/** Leaves that are painted again at once after a change; more of them wait their turn. */
+const LIGHT_LEAVES = 300;
+
+/** Sides of the small picture of everything, in pixels. */
+const OVERVIEW_PX = 1600;
+
+/** Share of the view that is painted ahead around it, for whoever moves on. */
+const AHEAD = 0.25;
+
+/** The still part of a scene, cached in tiles. */
+export class TileGrid {
+  private readonly pool = new CanvasPool();
+  private exponent: number | undefined;
+  private tiles = new Map<string, Tile>();
+  /** Those of the grid before, until the new ones are complete. */
+  private older: Tile[] = [];
+  /** Everything, small: what shows where no tile is complete. */
+  private overview: Tile | undefined;
+
+  /** `collect` gives the leaves at rest, in an area or anywhere, in paint order. */
+  constructor(private readonly collect: (area?: Rectangle) => PaintedLeaf[]) {}
+
+  /** Nothing that was painted is worth showing any more. */
+  reset(): void {
+    for (const tile of this.all()) tile.dispose();
+    this.tiles.clear();
+    this.older = [];
+    this.overview = undefined;
+  }
+
+  dispose(): void {
+    this.reset();
+    this.pool.clear();
+  }
+
+  append(leaf: PaintedLeaf): void {
+    if (this.overview && !contains(this.overview.area, leaf.bounds)) this.dropOverview();
+    for (const tile of this.all()) tile.append(leaf);
+  }
+
+  /** To be called when a leaf has come, gone or changed below others. */
+  repaint(region: Rectangle): void {
+    const leaves = this.collect(region);
+    for (const tile of this.all())
+      if (overlaps(tile.area, region)) tile.repaint(region, leaves, leaves.length <= LIGHT_LEAVES);
+  }
+
+  /** Paints what is missing, most wanted first, until the deadline; true when all is done. */
+  work(vision: Rectangle, scale: number, deadline: number): boolean {
+    this.refreshCover(vision);
+    // With nothing to show meanwhile, the first picture may take its time.
+    const end = this.isBlank(vision) ? Infinity : deadline;
+    for (const tile of this.tilesIn(vision))
+      if (!tile.isCurrent(scale) && !tile.work(scale, this.collect, end)) return false;
+    this.dropOlder();
+    if (!this.workOnOverview(deadline)) return false;
+    const wide = grownBy(vision, AHEAD * Math.min(vision.width, vision.height));
+    this.dropOutside(wide);
+    return this.tilesIn(wide).every(
+      (tile) => tile.isCurrent(scale) || tile.work(scale, this.collect, deadline),
+    );
+  }
+
+  isBlank(vision: Rectangle): boolean {
+    return (
+      !this.overview?.isReady && !this.older.length && !this.tilesIn(vision).some((tile) => tile.isReady)
+    );
+  }
+
+  draw(context: Context2D, vision: Rectangle, viewport: Viewport): void {
+    for (const tile of this.tilesIn(vision))
+      if (tile.isReady) tile.draw(context, viewport);
+      else this.drawInstead(context, tile.area, viewport);
+  }
+
+  private *all(): Generator<Tile> {
+    yield* this.tiles.values();
+    yield* this.older;
+    if (this.overview) yield this.overview;
+  }
+
+  private refreshCover(vision: Rectangle): void {
+    const exponent = exponentOf(vision, this.exponent);
+    if (exponent === this.exponent) return;
+    this.exponent = exponent;
+    const ready = [...this.tiles.values()].filter((tile) => tile.isReady);
+    for (const tile of this.tiles.values()) if (!tile.isReady) tile.dispose();
+    // While the new tiles were not complete the ones before are still the better picture.
+    if (ready.length) {
+      this.dropOlder();
+      this.older = ready;
+    }
+    this.tiles.clear();
+  }
+
+  private dropOlder(): void {
+    for (const tile of this.older.splice(0)) tile.dispose();
+  }
+
+  private dropOverview(): void {
+    this.overview?.dispose();
+    this.overview = undefined;
+  }
+
+  private tilesIn(area: Rectangle): Tile[] {
+    if (this.exponent === undefined) return [];
+    const side = cellSide(this.exponent);
+    return [...cellsOf(rangeOf(area, side))].map(([column, row]) => this.tileAt(column, row, side));
+  }
+
+  private tileAt(column: number, row: number, side: number): Tile {
+    const key = `${column},${row}`;
+    const known = this.tiles.get(key);
+    if (known) return known;
+    const tile = new Tile(
+      { originX: column * side, originY: row * side, width: side, height: side },
+      this.pool,
+    );
+    this.tiles.set(key, tile);
+    return tile;
+  }
+
+  private dropOutside(area: Rectangle): void {
+    for (const [key, tile] of this.tiles)
+      if (!overlaps(tile.area, area)) {
+        tile.dispose();
+        this.tiles.delete(key);
+      }
+  }
+
+  private workOnOverview(deadline: number): boolean {
+    this.overview ??= this.createOverview(this.collect());
+    if (!this.overview) return true;
+    const { width, height } = this.overview.area;
+    const scale = Math.min(1, OVERVIEW_PX / Math.max(width, height));
+    return this.overview.isCurrent(scale) || this.overview.work(scale, this.collect, deadline);
+  }
+
+  /** With room around it for what will be drawn next. */
+  private createOverview(leaves: readonly PaintedLeaf[]): Tile | undefined {
+    if (!leaves.length) return undefined;
+    const area = leaves.map((leaf) => leaf.bounds).reduce(unionOf);
+    return new Tile(grownBy(area, Math.max(area.width, area.height, 1) / 4), this.pool);
+  }
+
+  private drawInstead(context: Context2D, area: Rectangle, viewport: Viewport): void {
+    context.save();
+    clipTo(context, area, viewport.scale, viewport.left, viewport.top);
+    this.overview?.draw(context, viewport);
+    for (const tile of this.older) if (overlaps(tile.area, area)) this.drawOlder(context, tile, viewport);
+    context.restore();
+  }
+
+  private drawOlder(context: Context2D, tile: Tile, viewport: Viewport): void {
+    context.save();
+    clipTo(context, tile.area, viewport.scale, viewport.left, viewport.top);
+    tile.draw(context, viewport);
+    context.restore();
+  }
+}
+
+const contains = (outer: Rectangle, inner: Rectangle): boolean =>
+  inner.originX >= outer.originX &&
+  inner.originY >= outer.originY &&
+  inner.originX + inner.width <= outer.originX + outer.width &&
+  inner.originY + inner.height <= outer.originY + outer.height;

@@ -1,0 +1,188 @@
+import { DeviceType, RurorozirEventKind as Kind, type ComponentTarget, type Point } from '../../../contract';
+import { clamp } from '../geometry';
+import type { ScreenImplement } from '../screen/screen';
+import type { ComponentImplement } from '../tree/component';
+import type { EngineEvent } from './engine-event';
+
+/** Pixels for the wheels that count in lines or pages. */
+const LINE_PX = 16;
+const PAGE_PX = 400;
+/** A notch of a mouse wheel zooms by a tenth; touch pads send many small steps. */
+const ZOOM_PER_PX = 0.01;
+const MAX_ZOOM_STEP = 0.1;
+
+const TOUCH_KINDS = {
+  pointerdown: Kind.TouchStart,
+  pointermove: Kind.TouchMove,
+  pointerup: Kind.TouchEnd,
+  pointercancel: Kind.TouchCancel,
+} as const;
+const MOUSE_KINDS = {
+  pointerdown: Kind.MouseDown,
+  pointermove: Kind.MouseMove,
+  pointerup: Kind.MouseUp,
+  pointercancel: Kind.MouseUp,
+} as const;
+type PointerName = keyof typeof MOUSE_KINDS;
+
+type Listener = (event: EngineEvent) => void;
+
+/** Text that is typed elsewhere in the page is no command to the board. */
+const isForeignField = (target: EventTarget | null, board: Element): boolean =>
+  target instanceof HTMLElement &&
+  !board.contains(target) &&
+  (target.isContentEditable || /^(input|textarea|select)$/i.test(target.tagName));
+
+/** Turns the page's events on one screen's element into the engine's. */
+export class EventProxyImplement {
+  private readonly listeners = new Set<Listener>();
+  private readonly fingers = new Map<number, Point>();
+  private element: HTMLElement | null = null;
+  private binding: AbortController | undefined;
+  /** The press that is followed over the whole page until its end. */
+  private press: AbortController | undefined;
+
+  constructor(
+    private readonly screen: ScreenImplement,
+    private readonly interrupts: (event: Event) => boolean,
+    element: HTMLElement | null,
+  ) {
+    this.bind(element);
+  }
+
+  addListener(listener: Listener): void {
+    this.listeners.add(listener);
+  }
+  removeListener(listener: Listener): void {
+    this.listeners.delete(listener);
+  }
+
+  bind(element: HTMLElement | null): void {
+    this.binding?.abort();
+    this.press?.abort();
+    this.press = undefined;
+    this.fingers.clear();
+    this.element = element;
+    if (!element) return;
+    const { signal } = (this.binding = new AbortController());
+    element.addEventListener('pointerdown', this.onPointerDown, { signal });
+    element.addEventListener('pointermove', this.onHover, { signal });
+    element.addEventListener('pointerleave', this.onPointerLeave, { signal });
+    element.addEventListener('wheel', this.onWheel, { signal, passive: false });
+    window.addEventListener('keydown', this.onKey, { signal });
+    window.addEventListener('keyup', this.onKey, { signal });
+  }
+
+  private readonly onPointerDown = (event: PointerEvent) => {
+    const isMainButton = event.pointerType !== 'mouse' || event.button === 0;
+    if (!isMainButton || this.isTaken(event)) return;
+    this.press ??= this.followPress();
+    this.pushPointer(event);
+  };
+
+  /** A press goes on outside the board. Capturing the pointer would take the clicks of the float bar. */
+  private followPress(): AbortController {
+    const press = new AbortController();
+    const { signal } = press;
+    window.addEventListener('pointermove', this.onPressMove, { signal });
+    window.addEventListener('pointerup', this.onPressEnd, { signal });
+    window.addEventListener('pointercancel', this.onPressEnd, { signal });
+    return press;
+  }
+
+  /** The browser hands over one event a frame, with all points of the pen in it. */
+  private readonly onPressMove = (event: PointerEvent) => {
+    const points = event.getCoalescedEvents?.() ?? [];
+    for (const point of points.length ? points : [event]) this.pushPointer(point, 'pointermove');
+  };
+
+  private readonly onPressEnd = (event: PointerEvent) => {
+    if (this.isTouch(event) && !this.fingers.has(event.pointerId)) return;
+    this.pushPointer(event);
+    if (this.fingers.size) return;
+    this.press?.abort();
+    this.press = undefined;
+  };
+
+  private readonly onHover = (event: PointerEvent) => {
+    if (!this.press && !this.isTouch(event) && !this.isTaken(event)) this.pushPointer(event);
+  };
+
+  private readonly onPointerLeave = (event: PointerEvent) => {
+    if (!this.isTouch(event)) this.fire(this.positioned(event, Kind.MouseLeave));
+  };
+
+  private readonly onWheel = (event: WheelEvent) => {
+    if (this.isTaken(event)) return;
+    event.preventDefault();
+    const unit = [1, LINE_PX, PAGE_PX][event.deltaMode] ?? 1;
+    // Pinching on a touch pad comes as a wheel with the control key held.
+    const isZoom = event.ctrlKey || event.metaKey;
+    const scale = isZoom ? clamp(-event.deltaY * unit * ZOOM_PER_PX, -MAX_ZOOM_STEP, MAX_ZOOM_STEP) : 0;
+    const offsetPoint = isZoom ? { x: 0, y: 0 } : { x: -event.deltaX * unit, y: -event.deltaY * unit };
+    this.fire({ ...this.positioned(event, Kind.MouseWheel), scale, offsetPoint });
+  };
+
+  private readonly onKey = (event: KeyboardEvent) => {
+    if (isForeignField(event.target, this.element!) || this.isTaken(event)) return;
+    const kind = event.type === 'keydown' ? Kind.KeyDown : Kind.KeyUp;
+    const point = { x: 0, y: 0 };
+    this.fire({ kind, isOnScreen: true, pointOnScreen: point, pointOnScene: point, nativeEvent: event });
+  };
+
+  /** By the page, or by a component that has an element of its own for it. */
+  private isTaken(event: Event): boolean {
+    if (this.interrupts(event)) return true;
+    const found = this.findComponent(event.target);
+    return found ? found.layout.willInterruptEvent(found.component, event) : false;
+  }
+
+  private findComponent(target: EventTarget | null) {
+    if (!(target instanceof Element)) return undefined;
+    for (const layout of this.screen.updater.renderer?.layouts ?? []) {
+      const component = layout.findComponentWithTarget(target);
+      if (component) return { layout, component };
+    }
+    return undefined;
+  }
+
+  private isTouch({ pointerType }: PointerEvent): boolean {
+    return pointerType === 'touch' || (pointerType === 'pen' && this.screen.deviceType === DeviceType.Touch);
+  }
+
+  private pushPointer(event: PointerEvent, type = event.type as PointerName): void {
+    if (!this.isTouch(event)) return this.fire(this.positioned(event, MOUSE_KINDS[type]));
+    const positioned = this.positioned(event, TOUCH_KINDS[type]);
+    if (type === 'pointermove' && !this.fingers.has(event.pointerId)) return;
+    if (type === 'pointerdown' || type === 'pointermove')
+      this.fingers.set(event.pointerId, positioned.pointOnScreen);
+    else this.fingers.delete(event.pointerId);
+    this.fire({ ...positioned, touches: new Map(this.fingers) });
+  }
+
+  private positioned(event: MouseEvent, kind: Kind): EngineEvent {
+    const { left, top } = this.element!.getBoundingClientRect();
+    const [x, y] = [event.clientX - left, event.clientY - top];
+    const { width, height } = this.screen;
+    return {
+      kind,
+      isOnScreen: x >= 0 && y >= 0 && x <= width && y <= height,
+      pointOnScreen: { x, y },
+      pointOnScene: this.screen.convertPointToScene(x, y),
+      target: this.findTarget(event.target),
+      nativeEvent: event,
+    };
+  }
+
+  private findTarget(element: EventTarget | null): ComponentTarget | undefined {
+    const name = element instanceof Element && element.closest<HTMLElement>('[data-target]')?.dataset.target;
+    const component: ComponentImplement | undefined = name
+      ? this.findComponent(element)?.component
+      : undefined;
+    return name && component ? { identifier: component.id, name } : undefined;
+  }
+
+  private fire(event: EngineEvent): void {
+    for (const listener of this.listeners) listener(event);
+  }
+}

@@ -1,0 +1,18 @@
+import type { DeviceType, LoggerFace } from '../../contract';
+import { SceneImplement, type LegacyLayoutNode } from './tree/scene';
+
+/** Root of the display engine: one for each instance of the package. */
+export class Rurorozir {
+  constructor(readonly deviceType: DeviceType) {}
+
+  createScene(logger: LoggerFace): SceneImplement {
+    return SceneImplement.create(this.deviceType, logger);
+  }
+
+  createSceneWithLegacyLayoutDescriptions(
+    descriptions: LegacyLayoutNode,
+    logger: LoggerFace,
+  ): SceneImplement {
+    return SceneImplement.create(this.deviceType, logger, descriptions);
+  }
+}

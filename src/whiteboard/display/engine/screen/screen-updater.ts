@@ -1,0 +1,173 @@
+import { createElement } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import type { CameraStateRecord } from '../../../contract';
+import { RenderLayoutMode, type RenderEngineFace } from '../render-engine';
+import { ComponentUpdaterBehavior, isComponentLeaf, type ComponentImplement } from '../tree/component';
+import type { ProtoTreeDiff } from '../tree/proto-tree';
+import type { ComponentUpdate } from '../tree/scene';
+import { RefreshFrameNode } from './refresh-frame-node';
+import type { ScreenImplement } from './screen';
+import { ScreenRenderer, wrap } from './screen-renderer';
+import { initVisions, visionOf, VisionsHub } from './visions';
+
+/** Exists while a page element is bound. */
+interface Mounted {
+  renderer: ScreenRenderer;
+  takeDiff: () => ProtoTreeDiff;
+  unmount: () => void;
+}
+
+/** Brings a screen's layers up to date, once in a frame. */
+export class ScreenUpdater {
+  readonly visions = new VisionsHub();
+  private readonly refreshFrame = new RefreshFrameNode((isTransition) => this.refresh(isTransition));
+  private readonly updated = new Set<ComponentImplement>();
+  private readonly moved = new Set<ComponentImplement>();
+  private readonly toTest = new Set<ComponentImplement>();
+  /** Whether other components are in view than in the frame before. */
+  private isViewChanged = false;
+  private mounted: Mounted | undefined;
+  private isCameraUpdated = false;
+  private isSizeUpdated = false;
+  private isContextUpdated = false;
+
+  constructor(
+    private readonly screen: ScreenImplement,
+    readonly engines: readonly RenderEngineFace[],
+  ) {}
+
+  mount(element: HTMLElement): void {
+    const { screen } = this;
+    const { tree, logger } = screen.scene;
+    this.visions.clean();
+    initVisions(this.visions, tree, screen.camera, screen);
+    const renderer = new ScreenRenderer(this.createLayouts(), screen.rootState, logger, (error) =>
+      screen.fireRenderError(error),
+    );
+    const diff = tree.watch(() => this.fire());
+    const removeElement = this.render(renderer, element);
+    screen.scene.addComponentUpdateListener(this.onComponentUpdate);
+    const unmount = () => {
+      diff.stop();
+      screen.scene.removeComponentUpdateListener(this.onComponentUpdate);
+      this.refreshFrame.release();
+      for (const layout of renderer.layouts) layout.dispose();
+      removeElement();
+    };
+    this.mounted = { renderer, takeDiff: diff.take, unmount };
+    this.fire();
+  }
+
+  unmount(): void {
+    this.mounted?.unmount();
+    this.mounted = undefined;
+  }
+
+  get renderer(): ScreenRenderer | undefined {
+    return this.mounted?.renderer;
+  }
+
+  updateCamera(isTransition: boolean): void {
+    this.isCameraUpdated = true;
+    this.fire(isTransition);
+  }
+  updateSize(): void {
+    this.isSizeUpdated = true;
+    this.fire();
+  }
+  updateContext(): void {
+    this.isContextUpdated = true;
+    this.fire();
+  }
+
+  /** To be called when the tree or a component has changed. */
+  fire(isTransition = this.screen.isTransition): void {
+    if (this.mounted) this.refreshFrame.fire(isTransition);
+  }
+
+  private createLayouts() {
+    const { screen, visions } = this;
+    return this.engines.map((engine) =>
+      engine.createRenderLayout({
+        screen,
+        visions,
+        mode: RenderLayoutMode.Normal,
+        initCamera: screen.camera,
+        initSize: { width: screen.width, height: screen.height },
+        tree: screen.scene.tree,
+        onRenderDuration: screen.onRenderDuration,
+        requestFrame: () => this.fire(),
+      }),
+    );
+  }
+
+  /** An element of its own: the page may bind its element again before this one is gone. */
+  private render(renderer: ScreenRenderer, element: HTMLElement): () => void {
+    const host = document.createElement('div');
+    host.style.cssText = 'width: 100%; height: 100%';
+    element.append(host);
+    const root = createRoot(host);
+    root.render(wrap(createElement(renderer.getRender()), this.screen.wrappedComponents));
+    return () => {
+      host.remove();
+      // The page may be rendering right now, and one rendering can't end another.
+      queueMicrotask(() => root.unmount());
+    };
+  }
+
+  private readonly onComponentUpdate = ({ node, behavior }: ComponentUpdate) => {
+    this.toTest.add(node);
+    if (behavior === ComponentUpdaterBehavior.AppearUpdated) this.moved.add(node);
+    if (behavior === ComponentUpdaterBehavior.PropertiesUpdated) this.updated.add(node);
+    this.fire();
+  };
+
+  private refresh(isTransition: boolean): void {
+    if (!this.mounted) return;
+    const { screen } = this;
+    const diff = this.mounted.takeDiff();
+    this.testComponents(diff, screen.camera);
+    const frame = {
+      screenSize: this.isSizeUpdated ? { width: screen.width, height: screen.height } : undefined,
+      context: this.isContextUpdated ? screen.context : undefined,
+      camera: this.isCameraUpdated ? screen.camera : undefined,
+      diff,
+      updateSet: new Set(this.updated),
+      moveSet: new Set(this.moved),
+      isViewChanged: this.isViewChanged,
+      isTransition,
+    };
+    this.cleanSet();
+    // Page elements and canvases must move in the same frame.
+    flushSync(() => {
+      for (const layout of this.mounted!.renderer.layouts) layout.update(frame);
+    });
+  }
+
+  private testComponents(diff: ProtoTreeDiff, camera: CameraStateRecord): void {
+    for (const leaf of diff.removed) this.visions.unbindVision(leaf.id);
+    const { scene } = this.screen;
+    if (this.isCameraUpdated || this.isSizeUpdated) {
+      for (const leaf of scene.tree.leaves()) if (isComponentLeaf(leaf)) this.testVisible(leaf.value, camera);
+      return;
+    }
+    for (const leaf of diff.added) if (isComponentLeaf(leaf)) this.testVisible(leaf.value, camera);
+    for (const component of this.toTest) if (component.treeNode.parent) this.testVisible(component, camera);
+  }
+
+  private testVisible(component: ComponentImplement, camera: CameraStateRecord): void {
+    const wasVisible = this.visions.includes(component.id);
+    const vision = visionOf(component, camera, this.screen);
+    if (vision) this.visions.bindVision(component.treeNode, vision);
+    else if (wasVisible) this.visions.unbindVision(component.id);
+    if (wasVisible !== Boolean(vision)) this.isViewChanged = true;
+  }
+
+  private cleanSet(): void {
+    this.updated.clear();
+    this.moved.clear();
+    this.toTest.clear();
+    this.isViewChanged = this.isCameraUpdated = this.isSizeUpdated = this.isContextUpdated = false;
+  }
+}

@@ -1,0 +1,78 @@
+import type { DeviceType, LoggerFace } from '../../../contract';
+import { isRenderEngine, type RenderEngineFace } from '../render-engine';
+import { ScreenImplement, type ScreenOptions } from '../screen/screen';
+import type { ComponentImplement, ComponentUpdaterBehavior } from './component';
+import { GroupImplement } from './group';
+import { ProtoTree } from './proto-tree';
+
+export interface ComponentUpdate {
+  node: ComponentImplement;
+  behavior: ComponentUpdaterBehavior;
+}
+
+/** Engines that serve every screen which is created without its own. */
+export interface LegacyLayoutNode {
+  readonly engines?: Readonly<Record<string, RenderEngineFace>>;
+}
+
+export interface CreateScreenOptions extends Omit<ScreenOptions, 'engines'> {
+  engines?: readonly RenderEngineFace[];
+}
+
+/** An unbounded plane with components. Screens show it through cameras. */
+export class SceneImplement extends GroupImplement {
+  private readonly updateListeners = new Set<(update: ComponentUpdate) => void>();
+  private readonly sortedListeners = new Set<(group: GroupImplement) => void>();
+
+  static create(deviceType: DeviceType, logger: LoggerFace, legacy: LegacyLayoutNode = {}): SceneImplement {
+    return new SceneImplement(deviceType, logger, legacy, new ProtoTree());
+  }
+
+  private constructor(
+    readonly deviceType: DeviceType,
+    readonly logger: LoggerFace,
+    private readonly legacy: LegacyLayoutNode,
+    override readonly tree: ProtoTree,
+  ) {
+    super(tree, tree.root, {
+      update: (node, behavior) => this.reportComponentUpdate(node, behavior),
+      sortGroup: (group) => {
+        for (const listener of this.sortedListeners) listener(group);
+      },
+    });
+    tree.root.value = this;
+  }
+
+  createScreen(options: CreateScreenOptions): ScreenImplement {
+    return new ScreenImplement(this, { ...options, engines: this.collectEngines(options.engines) });
+  }
+
+  /** Those with a place in the stack first. */
+  collectEngines(given?: readonly RenderEngineFace[]): readonly RenderEngineFace[] {
+    if (given?.some((engine) => !isRenderEngine(engine))) throw new Error('it is not RenderEngine');
+    const engines = given ? [...new Set(given)] : Object.values(this.legacy.engines ?? {});
+    const isPlaced = ({ orderIndex }: RenderEngineFace) => orderIndex !== undefined;
+    return Object.freeze([...engines.filter(isPlaced), ...engines.filter((engine) => !isPlaced(engine))]);
+  }
+
+  getEngineWithLegacyLayout(orderIndex: number): RenderEngineFace | undefined {
+    return Object.values(this.legacy.engines ?? {}).find((engine) => engine.orderIndex === orderIndex);
+  }
+
+  reportComponentUpdate(node: ComponentImplement, behavior: ComponentUpdaterBehavior): void {
+    for (const listener of this.updateListeners) listener({ node, behavior });
+  }
+
+  addComponentUpdateListener(listener: (update: ComponentUpdate) => void): void {
+    this.updateListeners.add(listener);
+  }
+  removeComponentUpdateListener(listener: (update: ComponentUpdate) => void): void {
+    this.updateListeners.delete(listener);
+  }
+  addGroupSortedListener(listener: (group: GroupImplement) => void): void {
+    this.sortedListeners.add(listener);
+  }
+  removeGroupSortedListener(listener: (group: GroupImplement) => void): void {
+    this.sortedListeners.delete(listener);
+  }
+}

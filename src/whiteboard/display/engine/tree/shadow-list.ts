@@ -1,0 +1,53 @@
+import type { ProtoTree, ProtoTreeDiff, TreeLeafNode } from './proto-tree';
+
+/** One layer's leaves of a tree, in paint order, with what the layer keeps for each. */
+export class ShadowList<Leaf extends TreeLeafNode, Value> {
+  private entries: Value[] = [];
+  private readonly byLeaf = new Map<TreeLeafNode, Value>();
+
+  constructor(
+    private readonly tree: ProtoTree,
+    private readonly accepts: (leaf: TreeLeafNode) => leaf is Leaf,
+    private readonly initialize: (leaf: Leaf) => Value,
+  ) {
+    for (const leaf of tree.leaves()) this.add(leaf);
+  }
+
+  /** In paint order. */
+  get values(): readonly Value[] {
+    return this.entries;
+  }
+
+  find(leaf: TreeLeafNode): Value | undefined {
+    return this.byLeaf.get(leaf);
+  }
+
+  /** Gives the values that came and went, and whether others changed places. */
+  appendDiff(diff: ProtoTreeDiff): { added: Value[]; removed: Value[]; isSorted: boolean } {
+    const removed = [...diff.removed].flatMap((leaf) => this.remove(leaf));
+    if (removed.length) {
+      const gone = new Set(removed);
+      this.entries = this.entries.filter((value) => !gone.has(value));
+    }
+    const added = [...diff.added].flatMap((leaf) => this.add(leaf));
+    if (diff.isSorted) this.sort();
+    return { added, removed, isSorted: diff.isSorted };
+  }
+
+  private add(leaf: TreeLeafNode): Value[] {
+    if (this.byLeaf.has(leaf) || !this.accepts(leaf)) return [];
+    const value = this.initialize(leaf);
+    this.byLeaf.set(leaf, value);
+    this.entries.push(value);
+    return [value];
+  }
+
+  private remove(leaf: TreeLeafNode): Value[] {
+    const value = this.byLeaf.get(leaf);
+    return value !== undefined && this.byLeaf.delete(leaf) ? [value] : [];
+  }
+
+  private sort(): void {
+    this.entries = [...this.tree.leaves()].flatMap((leaf) => this.byLeaf.get(leaf) ?? []) as Value[];
+  }
+}

@@ -1,0 +1,35 @@
+/**
+ * How the shared board is shown. A displayer makes one `Rurorozir` and one `ViewsHub`, and binds views to
+ * page elements:
+ *
+ *     injectStyle();
+ *     const engines = new EnginesHub(RenderEngine.Canvas);
+ *     const hub = new ViewsHub(viewsParams, hubState, { appVersion, applianceManager, pluginManager, dynamicPpt, engines });
+ *     const view = hub.createView({ divElement });
+ *     view.mode = ViewVisionMode.Writable;
+ *     hub.callbacks.on('onRurorozirEvent', (view, event) => …);
+ *
+ * engine/ knows scenes, screens, cameras and input, but no board; render/ draws the model's objects with it.
+ */
+export * from './engine/index';
+export { CursorNames } from './render/cursors/cursor-names';
+export {
+  PluginImplement,
+  PluginManager,
+  type Plugin,
+  type PluginOperator,
+  type PluginRegistry,
+} from './render/editing/plugin';
+export { FloatBarDelegateContext, type FloatBarDelegate } from './render/float-bar/delegate';
+export { FloatBar } from './render/float-bar/float-bar';
+export { TextareaHubImplement } from './render/float-bar/textarea-hub';
+export { EnginesHub, findDefinition } from './render/registry/engines-hub';
+export { register } from './render/registry/register';
+export { WhiteboardRender } from './render/registry/whiteboard-render';
+export { injectCustomStyle, injectStyle } from './render/style/inject';
+export { basePixelWidth } from './render/style/screen-type';
+export { CallbacksImplement } from './render/views/callbacks';
+export { StateOwner, StateProxy } from './render/views/state-owner';
+export type { ViewImplement } from './render/views/view';
+export { ViewsImplement } from './render/views/views';
+export { ViewsHub, type BoardViewsContext, type BoardViewsParams } from './render/views/views-hub';

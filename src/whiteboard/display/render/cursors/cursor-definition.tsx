@@ -1,0 +1,33 @@
+import type { CursorAdapter, MemberDisplayer } from '../../../contract';
+import {
+  CNode,
+  createComponentDefinition,
+  isHTMLRenderEngine,
+  type ComponentDefinitionImplement,
+  type HtmlRendererProps,
+  type RenderEngineFace,
+} from '../../engine/index';
+import { observed } from '../registry/register';
+
+/** What a cursor's component shows. */
+export interface CursorPayload {
+  adapter: CursorAdapter;
+  member: MemberDisplayer;
+}
+
+function Cursor({ payload, cnode }: HtmlRendererProps) {
+  const { adapter, member } = payload as CursorPayload;
+  return member.isCursorInScene ? <CNode context={cnode}>{adapter.render(member)}</CNode> : null;
+}
+
+const definitions = new WeakMap<RenderEngineFace, ComponentDefinitionImplement>();
+
+/** One for each engine. */
+export function definitionOn(engine: RenderEngineFace): ComponentDefinitionImplement {
+  const known = definitions.get(engine);
+  if (known) return known;
+  const definition = createComponentDefinition({ name: 'Cursor' });
+  if (isHTMLRenderEngine(engine)) engine.bind(definition)(observed(Cursor));
+  definitions.set(engine, definition);
+  return definition;
+}

@@ -1,0 +1,54 @@
+import { untracked } from 'mobx';
+import type { CursorAdapter, MemberDisplayer } from '../../../contract';
+import type { RenderEngineFace, ScreenImplement } from '../../engine/index';
+import { CursorStateNode } from './cursor-state-node';
+import { definitionOn } from './cursor-definition';
+
+/** The cursors of one kind, one for each member that shows it. */
+export class CursorStateNodesSet {
+  private nodes = new Map<number, CursorStateNode>();
+
+  constructor(
+    private readonly idPrefix: string,
+    private readonly adapter: CursorAdapter,
+    private readonly engine: RenderEngineFace,
+    private readonly screen: ScreenImplement,
+    private readonly isShown: (member: MemberDisplayer) => boolean,
+  ) {}
+
+  /** Whoever watches this hears of members that come, go or change their tool, not of each move. */
+  updateMemberDisplayers(displayers: readonly MemberDisplayer[], isFixed: boolean): void {
+    const shown = displayers.filter(this.isShown);
+    untracked(() => this.update(shown, isFixed));
+  }
+
+  private update(shown: readonly MemberDisplayer[], isFixed: boolean): void {
+    const before = this.nodes;
+    this.nodes = new Map();
+    for (const member of shown) {
+      const known = before.get(member.memberId);
+      known?.updateDisplayer(member, isFixed);
+      this.nodes.set(member.memberId, known ?? this.create(member, isFixed));
+      before.delete(member.memberId);
+    }
+    for (const node of before.values()) node.remove();
+  }
+
+  updateScreenSize(): void {
+    for (const node of this.nodes.values()) node.updateScreenSize();
+  }
+
+  removeAll(): void {
+    for (const node of this.nodes.values()) node.remove();
+    this.nodes.clear();
+  }
+
+  private create(member: MemberDisplayer, isFixed: boolean): CursorStateNode {
+    const { idPrefix, adapter, screen } = this;
+    return new CursorStateNode(
+      { idPrefix, adapter, screen, definition: definitionOn(this.engine) },
+      member,
+      isFixed,
+    );
+  }
+}

@@ -1,0 +1,139 @@
+import { useEffect, useState, type ComponentType } from 'react';
+import type { PluginDescription, PluginManagerFace } from '../../../contract';
+import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
+import type { PluginComponent } from '../../../sync/model/index';
+import type { ComponentImplement, HtmlRendererProps } from '../../engine/index';
+import type { HitTest } from '../../engine/tree/component-definition';
+
+/** How plugins change themselves; a displayer that only reads refuses. */
+export interface PluginOperator {
+  remove(identifier: string): boolean;
+  update(identifier: string, description: PluginDescription): boolean;
+}
+
+type PluginRenderProps = Pick<HtmlRendererProps, 'margin' | 'origin' | 'size' | 'scale' | 'cnode'> & {
+  plugin: PluginImplement;
+};
+
+/** What an application registers for one kind of plugin. */
+export interface Plugin {
+  readonly kind: string;
+  /** Puts its content into a `CNode` with the `cnode` that it is given. */
+  render: ComponentType<PluginRenderProps>;
+  hitTest?(instance: PluginImplement, x: number, y: number, hitMargin: number): boolean;
+  willInterruptEvent?(instance: PluginImplement, event: Event): boolean;
+}
+
+export interface PluginRegistry {
+  findPlugin(kind: string): Plugin | undefined;
+}
+
+interface PlayerState {
+  isPlaying?: boolean;
+}
+
+/** What the plugins of one displayer share. */
+export class PluginManager implements PluginManagerFace {
+  private playerState: PlayerState = {};
+  private readonly listeners = new Set<(state: PlayerState) => void>();
+
+  constructor(
+    readonly operator: PluginOperator,
+    private readonly registry: PluginRegistry,
+  ) {}
+
+  findPlugin(kind: string): Plugin | undefined {
+    return this.registry.findPlugin(kind);
+  }
+
+  /** A replay pauses the plugins' media with itself. */
+  get isPlaying(): boolean {
+    return this.playerState.isPlaying ?? true;
+  }
+
+  setPlayerState(state: PlayerState): void {
+    this.playerState = { ...this.playerState, ...state };
+    for (const listener of this.listeners) listener(this.playerState);
+  }
+
+  /** Gives the undo. */
+  onPlayerState(listener: (state: PlayerState) => void): () => void {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  }
+}
+
+/** One plugin on the board, as its renderer sees it. */
+export class PluginImplement {
+  private readonly disposers: (() => void)[] = [];
+
+  constructor(
+    private readonly manager: PluginManager,
+    readonly plugin: Plugin,
+    private readonly component: PluginComponent,
+  ) {}
+
+  get identifier(): string {
+    return this.component.identifier;
+  }
+  get attributes(): Readonly<Record<string, unknown>> {
+    return this.component.attributes;
+  }
+  get isPlaying(): boolean {
+    return this.manager.isPlaying;
+  }
+
+  onPlayerState(listener: (state: PlayerState) => void): void {
+    this.disposers.push(this.manager.onPlayerState(listener));
+  }
+  putAttributes(partial: Record<string, unknown>): void {
+    this.manager.operator.update(this.identifier, { attributes: { ...this.attributes, ...partial } });
+  }
+  remove(): void {
+    this.manager.operator.remove(this.identifier);
+  }
+  dispose(): void {
+    for (const dispose of this.disposers.splice(0)) dispose();
+  }
+}
+
+/** By identifier: the plugins that are on a screen now. */
+const mounted = new Map<string, PluginImplement>();
+
+const instanceOf = ({ payload }: ComponentImplement) => mounted.get((payload as PluginComponent).identifier);
+
+export const hitPlugin: HitTest = ({ context }, component, x, y, hitMargin) => {
+  if (context.disalbeImageHit || !(component.payload as PluginComponent).selectable) return false;
+  const instance = instanceOf(component);
+  return instance !== undefined && (instance.plugin.hitTest?.(instance, x, y, hitMargin) ?? true);
+};
+
+function create(manager: PluginManager, component: PluginComponent): PluginImplement | undefined {
+  const plugin = manager.findPlugin(component.kind);
+  return plugin && new PluginImplement(manager, plugin, component);
+}
+
+export function PluginRender({ payload, context, margin, origin, size, scale, cnode }: HtmlRendererProps) {
+  const component = payload as PluginComponent;
+  const [instance] = useState(() => create(context.pluginManager as PluginManager, component));
+  useEffect(() => {
+    if (!instance) return undefined;
+    mounted.set(instance.identifier, instance);
+    return () => {
+      mounted.delete(instance.identifier);
+      instance.dispose();
+    };
+  }, [instance]);
+  if (!instance || !isPilvoWrappedObjectAccessible(component)) return null;
+  const Render = instance.plugin.render;
+  return <Render plugin={instance} {...{ margin, origin, size, scale, cnode }} />;
+}
+
+PluginRender.willInterruptEvent = (
+  _screen: unknown,
+  component: ComponentImplement,
+  event: Event,
+): boolean => {
+  const instance = instanceOf(component);
+  return !instance || (instance.plugin.willInterruptEvent?.(instance, event) ?? false);
+};

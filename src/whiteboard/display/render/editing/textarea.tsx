@@ -1,0 +1,152 @@
+import { useEffect, useLayoutEffect, useRef, type CSSProperties, type RefObject } from 'react';
+import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
+import type { TextareaShape } from '../../../sync/model/index';
+import {
+  CNode,
+  type ComponentImplement,
+  type HtmlRendererProps,
+  type ScreenImplement,
+} from '../../engine/index';
+import { colorOf } from '../member-color';
+import { rgb } from '../shapes/figure';
+import { styleOf, TextMeasure } from './text-measure';
+
+/** Room for the caret behind the last letter, in pixels. */
+const CARET_ROOM = 16;
+
+const SHADOW_PLACE: CSSProperties = { width: 0, height: 0, overflow: 'hidden' };
+
+type FieldRef = RefObject<HTMLTextAreaElement | null>;
+
+/** What the model holds is shown, unless a word is being composed: writing into the field would break it. */
+function useText(field: FieldRef, text: string): { onCompositionStart(): void; onCompositionEnd(): void } {
+  const isComposing = useRef(false);
+  useLayoutEffect(() => {
+    if (field.current && !isComposing.current && field.current.value !== text) field.current.value = text;
+  }, [field, text]);
+  return {
+    onCompositionStart: () => void (isComposing.current = true),
+    onCompositionEnd: () => void (isComposing.current = false),
+  };
+}
+
+function useFocus(field: FieldRef, isMine: boolean): void {
+  useEffect(() => {
+    if (isMine) field.current?.focus({ preventScroll: true });
+    else field.current?.blur();
+  }, [field, isMine]);
+}
+
+/** Gives the float bar the sizes of what this member holds; sends the first measure of an own new text. */
+function useMeasure(shadow: FieldRef, shape: TextareaShape, props: HtmlRendererProps, hasShadow: boolean) {
+  const measure = useRef<TextMeasure | null>(null);
+  const { context } = props;
+  const isMine = shape.editedBy === context.observerId;
+  useLayoutEffect(() => {
+    measure.current = hasShadow && shadow.current ? new TextMeasure(shadow.current, shape) : null;
+  }, [hasShadow, shadow, shape]);
+  useEffect(() => {
+    // Whoever else measures this text may have another font, or an older text.
+    if (!isMine || !measure.current) return undefined;
+    const send = () => {
+      const box = measure.current?.box(shape.textareaBox.originalText);
+      if (box) context.updateTextarea?.(box, shape.identifier, false);
+    };
+    const timer = setTimeout(send);
+    return () => clearTimeout(timer);
+  }, [isMine, context, shape]);
+  useEffect(() => {
+    const { textareaHub: hub, observerId } = context;
+    hub?.addTextareaRectGetter(shape.identifier, (override) => {
+      const isHeld = shape.selectedBy === observerId || shape.editedBy === observerId;
+      if (!isHeld || !measure.current) return undefined;
+      measure.current.box(shape.textareaBox.originalText);
+      return measure.current.rectangle(override);
+    });
+    return () => hub?.removeTextareaRectGetter(shape.identifier);
+  }, [context, shape]);
+  return measure;
+}
+
+function TextareaFields(props: HtmlRendererProps) {
+  const shape = props.payload as TextareaShape;
+  const { context, cnode } = props;
+  const field = useRef<HTMLTextAreaElement>(null);
+  const shadow = useRef<HTMLTextAreaElement>(null);
+  const { textareaBox: box, format, currentScale: scale, editedBy, textSize } = shape;
+  const isEdited = editedBy !== undefined;
+  const isMine = isEdited && editedBy === context.observerId;
+  const hasShadow = isMine || context.textareaHub !== undefined;
+  const composition = useText(field, box.originalText);
+  const measure = useMeasure(shadow, shape, props, hasShadow);
+  useFocus(field, isMine);
+  const onInput = () => {
+    const text = field.current!.value;
+    const next = measure.current?.box(text);
+    if (next) context.updateTextarea?.(next, shape.identifier, text !== '');
+  };
+  const className = `${isEdited ? 'editable-textarea' : 'readonly-textarea'}${isMine ? ' my-textarea' : ''}`;
+  const font = { fontFamily: context.fontFamily, fontSize: textSize };
+  return (
+    <CNode
+      context={cnode}
+      className={isEdited ? 'textarea-border' : 'textarea-layout'}
+      fixedMode={isMine}
+      style={{ borderColor: colorOf(shape.context, editedBy) }}
+    >
+      <div className="textarea-container" style={{ width: box.width * scale, height: box.height * scale }}>
+        <textarea
+          ref={field}
+          className={className}
+          aria-label="Text"
+          readOnly={!isMine}
+          tabIndex={isMine ? 0 : -1}
+          spellCheck={false}
+          wrap="off"
+          {...composition}
+          onInput={onInput}
+          style={{
+            ...font,
+            ...styleOf(format),
+            color: rgb(format.color),
+            width: box.width + CARET_ROOM,
+            height: box.height,
+            transform: `scale(${scale})`,
+          }}
+        />
+      </div>
+      {hasShadow && (
+        <div style={SHADOW_PLACE} aria-hidden="true">
+          <textarea
+            ref={shadow}
+            className={className}
+            readOnly
+            tabIndex={-1}
+            spellCheck={false}
+            wrap="off"
+            style={{ ...font, width: 0, height: 0, visibility: 'hidden' }}
+          />
+        </div>
+      )}
+    </CNode>
+  );
+}
+
+/** A text on the board. Its editor types into a real field; the others see the same field, closed. */
+export function TextareaShapeComponent(props: HtmlRendererProps) {
+  return isPilvoWrappedObjectAccessible(props.payload as TextareaShape) ? (
+    <TextareaFields {...props} />
+  ) : null;
+}
+
+TextareaShapeComponent.willInterruptEvent = (
+  { context }: ScreenImplement,
+  { payload }: ComponentImplement,
+): boolean => {
+  const shape = payload as TextareaShape;
+  return (
+    isPilvoWrappedObjectAccessible(shape) &&
+    shape.editedBy !== undefined &&
+    shape.editedBy === context.observerId
+  );
+};

@@ -1,0 +1,30 @@
+import { register } from '../registry/register';
+import {
+  createComponentDefinition,
+  type ComponentImplement,
+  type HtmlRendererProps,
+  type ScreenImplement,
+} from '../../engine/index';
+import type { FloatBarDescription } from '../../../contract';
+
+const isOnScreen = ({ rectangle, screenSize }: FloatBarDescription): boolean =>
+  rectangle.originX + rectangle.width > 0 &&
+  rectangle.originX < screenSize.width &&
+  rectangle.originY + rectangle.height > 0 &&
+  rectangle.originY < screenSize.height;
+
+/** Holds the room's float bar while what it belongs to can be seen. */
+export function FloatBarEditorRectangleSpaceComponent({ context, payload, cnode }: HtmlRendererProps) {
+  const { floatBarClass: FloatBar } = context;
+  const description = payload as FloatBarDescription;
+  return FloatBar && isOnScreen(description) ? <FloatBar {...description} cnode={cnode} /> : null;
+}
+
+FloatBarEditorRectangleSpaceComponent.willInterruptEvent = (
+  screen: ScreenImplement,
+  component: ComponentImplement,
+): boolean => screen.context.floatBarClass?.willInterruptEvent?.(screen, component) ?? false;
+
+export const floatBarDefinition = createComponentDefinition({ name: 'FloatBar' });
+
+register.floatBarEngine.bind(floatBarDefinition)(FloatBarEditorRectangleSpaceComponent);

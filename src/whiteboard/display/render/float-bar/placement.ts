@@ -1,0 +1,65 @@
+import type { CSSProperties } from 'react';
+import type { Rectangle, Size } from '../../../contract';
+
+export enum FloatBarPosition {
+  Top,
+  Bottom,
+  Left,
+  Right,
+  Center,
+}
+
+/** Pixels inside the bar's edge, and between it and what it belongs to. */
+export const BarPadding = { left: 4, right: 4, top: 4, bottom: 4 };
+export const BarMargin = { left: 12, right: 12, top: 12, bottom: 12 };
+
+export interface Placement extends Size {
+  boxWidth: number;
+  boxHeight: number;
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+  position: FloatBarPosition;
+}
+
+const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
+
+/** Wherever there is room beside the target: above first. */
+export function placementOf(items: readonly Size[], target: Rectangle, screen: Size): Placement {
+  const boxWidth = BarPadding.left + BarPadding.right + sum(items.map(({ width }) => width));
+  const boxHeight = BarPadding.top + BarPadding.bottom + Math.max(0, ...items.map(({ height }) => height));
+  const width = boxWidth + BarMargin.left + BarMargin.right;
+  const height = boxHeight + BarMargin.top + BarMargin.bottom;
+  const [left, top] = [target.originX, target.originY];
+  const [right, bottom] = [left + target.width, top + target.height];
+  const rooms: [FloatBarPosition, boolean][] = [
+    [FloatBarPosition.Top, top >= height],
+    [FloatBarPosition.Bottom, screen.height - bottom >= height],
+    [FloatBarPosition.Left, left >= width],
+    [FloatBarPosition.Right, screen.width - right >= width],
+  ];
+  const position = rooms.find(([, hasRoom]) => hasRoom)?.[0] ?? FloatBarPosition.Center;
+  return { boxWidth, boxHeight, width, height, left, right, top, bottom, position };
+}
+
+const within = (value: number, size: number, room: number): number =>
+  Math.max(0, Math.min(value, room - size));
+
+/** The bar's corner; it never leaves the screen. */
+export function cornerOf(placement: Placement, screen: Size): CSSProperties {
+  const { boxWidth, boxHeight, left, right, top, bottom, position } = placement;
+  const middle = { left: (left + right - boxWidth) / 2, top: (top + bottom - boxHeight) / 2 };
+  const corners: Record<FloatBarPosition, { left: number; top: number }> = {
+    [FloatBarPosition.Top]: { ...middle, top: top - BarMargin.bottom - boxHeight },
+    [FloatBarPosition.Bottom]: { ...middle, top: bottom + BarMargin.top },
+    [FloatBarPosition.Left]: { ...middle, left: left - BarMargin.right - boxWidth },
+    [FloatBarPosition.Right]: { ...middle, left: right + BarMargin.left },
+    [FloatBarPosition.Center]: middle,
+  };
+  const corner = corners[position];
+  return {
+    left: within(corner.left, boxWidth, screen.width),
+    top: within(corner.top, boxHeight, screen.height),
+  };
+}

@@ -1,0 +1,23 @@
+import type { TextareaFormat, TextareaHub, TextareaSize, TextareaSizeMap } from '../../../contract';
+
+type Getter = (override: Partial<TextareaFormat>) => TextareaSize | undefined;
+
+/** Measures the texts that this member holds under a format that they are to get. */
+export class TextareaHubImplement implements TextareaHub {
+  private readonly getters = new Map<string, Getter>();
+
+  addTextareaRectGetter(identifier: string, getter: Getter): void {
+    this.getters.set(identifier, getter);
+  }
+
+  removeTextareaRectGetter(identifier: string): void {
+    this.getters.delete(identifier);
+  }
+
+  getTextareaSizeMap(override: Partial<TextareaFormat>): TextareaSizeMap {
+    const sizes = [...this.getters].map(([identifier, getter]) => [identifier, getter(override)] as const);
+    return Object.fromEntries(
+      sizes.filter((entry): entry is [string, TextareaSize] => entry[1] !== undefined),
+    );
+  }
+}

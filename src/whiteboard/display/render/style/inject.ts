@@ -1,0 +1,14 @@
+import boardStyle from './board.css?inline';
+import cursorStyle from './cursors.css?inline';
+
+function inject(css: string): void {
+  const style = document.createElement('style');
+  style.textContent = css;
+  document.head.append(style);
+}
+
+/** The stylesheet of all screens; to be called once, when the package is loaded. */
+export const injectStyle = (): void => inject(boardStyle);
+
+/** The tools' cursors. An application with cursors of its own leaves them out. */
+export const injectCustomStyle = (): void => inject(cursorStyle);

@@ -1,0 +1,255 @@
+import {
+  AnimationMode,
+  ApplianceNames,
+  RectangleAdapterMode,
+  type CommonScreenContext,
+  type Point,
+  type RurorozirEvent,
+  type Size,
+  type ViewScreenContext,
+  type ViewStateOptions,
+} from '../../../contract';
+import { AdminObserverId } from '../../../sync/engine/index';
+import { CameraBoundState, type CameramanImplement, type ScreenImplement } from '../../engine/index';
+import { CursorsManager } from '../cursors/cursors-manager';
+import { WhiteboardRender } from '../registry/whiteboard-render';
+import { takeScreenshot } from './screenshot';
+import type { ViewImplement } from './view';
+import type { BoardViewsContext, BoardViewsParams } from './views-hub';
+
+/** Everything of the board that is drawn or felt hangs below an element of this class. */
+const ROOT_CLASS = 'pennet-whiteboard';
+
+export interface ViewContextNodeOptions {
+  view: Pick<ViewImplement, 'state' | 'fireRenderDuration'>;
+  commonScreenContext: CommonScreenContext;
+  context: BoardViewsContext;
+  viewsParams: BoardViewsParams;
+  areCursorsHidden: boolean;
+  /** Of the model before: its camera's settings carry over. */
+  previous?: ViewContextNode | undefined;
+}
+
+/** The part of a view that depends on the loaded model: its screen, its page and its cursors. */
+export class ViewContextNode {
+  readonly screen: ScreenImplement;
+  private readonly cameraBoundState: CameraBoundState;
+  private readonly render: WhiteboardRender;
+  private cursors: CursorsManager | undefined;
+  /** Holds back the cursors until the page has got its first picture. */
+  private readonly cursorsTimer: ReturnType<typeof setTimeout>;
+  private isIdMasked = true;
+  private areCursorsOff: boolean;
+  private observerId: number;
+
+  constructor(private readonly options: ViewContextNodeOptions) {
+    this.observerId = options.commonScreenContext.observerId;
+    this.areCursorsOff = options.areCursorsHidden;
+    this.screen = this.createScreen();
+    this.cameraBoundState = this.createCameraBoundState();
+    this.screen.adaptRectangle(this.sharedRectangle);
+    const { applianceManager, engines } = options.context;
+    this.render = new WhiteboardRender(this.screen, applianceManager, engines);
+    this.render.floatBarMask = true;
+    this.updateState(options.view.state);
+    this.cursorsTimer = setTimeout(() => (this.cursors = this.createCursors()));
+  }
+
+  get cameraman(): CameramanImplement {
+    return this.cameraBoundState.cameraman;
+  }
+
+  get focusScenePath(): string | undefined {
+    return this.render.focusScenePath;
+  }
+  set focusScenePath(path: string | undefined) {
+    this.render.focusScenePath = path;
+  }
+  get floatBarMask(): boolean {
+    return this.render.floatBarMask;
+  }
+  set floatBarMask(isMasked: boolean) {
+    this.render.floatBarMask = isMasked;
+  }
+  get areCursorsHidden(): boolean {
+    return this.areCursorsOff;
+  }
+  set areCursorsHidden(isHidden: boolean) {
+    this.areCursorsOff = isHidden;
+    this.cursors?.setHidden(isHidden);
+  }
+  /** Whoever only looks sees the board as nobody's own. */
+  set observerIdMask(isMasked: boolean) {
+    if (isMasked === this.isIdMasked) return;
+    this.isIdMasked = isMasked;
+    this.screen.context = { ...this.screen.context, observerId: this.shownObserverId };
+    this.refreshFloatBar();
+  }
+
+  updateState(partial: ViewStateOptions): void {
+    const { cameraman } = this;
+    const { cameraBound, cameraMoving, disableCameraTransform, handToolActive, handToolKey } = partial;
+    if (cameraBound) this.cameraBoundState.setCameraBound(cameraBound);
+    if (cameraMoving) this.moveCamera(cameraMoving);
+    if (disableCameraTransform !== undefined) cameraman.disableCameraTransform = disableCameraTransform;
+    if (handToolKey !== undefined) cameraman.handToolKey = handToolKey;
+    if (handToolActive !== undefined) cameraman.handToolActive = handToolActive;
+    if (partial.divElement !== undefined) this.screen.divElement = partial.divElement;
+  }
+
+  setCommonScreenContext(common: CommonScreenContext): void {
+    const isNewId = common.observerId !== this.observerId;
+    this.observerId = common.observerId;
+    this.screen.context = { ...this.screen.context, ...common, observerId: this.shownObserverId };
+    if (!isNewId) return;
+    this.cursors?.updateObserverId(common.observerId);
+    this.refreshFloatBar();
+  }
+
+  resizeScreen(): void {
+    this.screen.resize();
+  }
+  refreshRender(): void {
+    this.render.refreshSceneComponents();
+  }
+
+  refreshCameraToFocus(): void {
+    this.cameraman.adaptRectangle({ ...this.sharedRectangle, animationMode: AnimationMode.Continuous });
+  }
+
+  /** A handle is a page element of its own; other parts are found by their place. */
+  getTargetsMap({ target }: RurorozirEvent, point: Point): Record<string, string> | undefined {
+    if (target) return { [target.identifier]: target.name };
+    const [component] = this.screen.hitTest(point.x, point.y, 0);
+    return (
+      component && this.render.getTargetsMap(component, this.screen.convertPointToScene(point.x, point.y))
+    );
+  }
+
+  updateCursorClass(name: string | null): void {
+    this.screen.className = name === null ? ROOT_CLASS : `${ROOT_CLASS} ${name}`;
+  }
+  updateCursorStyle(cursor: string | null): void {
+    this.screen.style = cursor === null ? undefined : { cursor };
+  }
+
+  generateScreenshot(scenePath?: string, width?: number, height?: number): Promise<string> {
+    const { scenes } = this.options.context.applianceManager;
+    const path = scenePath?.split('/').filter(Boolean);
+    const scene = path ? scenes.getScene(path) : scenes.currentScene;
+    if (!scene) throw new Error(`cannot find scene with path ${JSON.stringify(scenePath)}`);
+    return takeScreenshot(scene, this.options.viewsParams.urlInterrupter, width, height);
+  }
+
+  release(): void {
+    const { onCatchErrorWhenRender } = this.options.viewsParams;
+    clearTimeout(this.cursorsTimer);
+    if (onCatchErrorWhenRender) this.screen.removeRenderErrorCatchedListener(onCatchErrorWhenRender);
+    this.screen.removeSizeUpdatedListener(this.onSizeUpdated);
+    this.cursors?.release();
+    this.screen.divElement = null;
+    this.render.release();
+    this.cameraman.release();
+  }
+
+  private get shownObserverId(): number {
+    return this.isIdMasked ? AdminObserverId : this.observerId;
+  }
+
+  /** The shared view, as a request to fit it. */
+  private get sharedRectangle() {
+    const { originX, originY, width, height } = this.options.context.applianceManager.getViewState();
+    return { originX, originY, width, height, adapterMode: RectangleAdapterMode.Centering };
+  }
+
+  /** It follows what belongs to the observer. */
+  private refreshFloatBar(): void {
+    if (!this.floatBarMask) this.refreshRender();
+  }
+
+  private createScreen(): ScreenImplement {
+    const { context, viewsParams, view } = this.options;
+    const { rurorozir, logger, autoResize, eventInterrupter, wrappedComponents } = viewsParams;
+    const screen = rurorozir.createScene(logger).createScreen({
+      className: ROOT_CLASS,
+      context: this.createContext(),
+      engines: context.engines.enginesList,
+      autoResize,
+      eventInterrupter,
+      wrappedComponents,
+      onRenderDuration: (duration) => view.fireRenderDuration(duration),
+    });
+    if (viewsParams.onCatchErrorWhenRender)
+      screen.addRenderErrorCatchedListener(viewsParams.onCatchErrorWhenRender);
+    screen.addSizeUpdatedListener(this.onSizeUpdated);
+    return screen;
+  }
+
+  private createContext(): ViewScreenContext {
+    const { commonScreenContext, context, viewsParams } = this.options;
+    return Object.freeze({
+      ...commonScreenContext,
+      observerId: this.shownObserverId,
+      deviceType: viewsParams.rurorozir.deviceType,
+      dynamicPpt: context.dynamicPpt,
+      pluginManager: context.pluginManager,
+      // What is drawn of a stroke always ends at the pointer.
+      bezierCurvePainter: null,
+      fontFamily: viewsParams.fontFamily,
+      convertIdToUrl: viewsParams.urlInterrupter,
+      updateTextarea: viewsParams.onTextareaUpdate,
+      updateCursorClass: (name: string | null) => this.updateSelectorCursor(name),
+      floatBarClass: viewsParams.floatBarClass,
+      textareaHub: viewsParams.textareaHub,
+    }) as ViewScreenContext;
+  }
+
+  private updateSelectorCursor(name: string | null): void {
+    const { currentApplianceName } = this.options.context.applianceManager.getMemberState();
+    if (!this.isIdMasked && currentApplianceName === ApplianceNames.selector) this.updateCursorClass(name);
+  }
+
+  private createCameraBoundState(): CameraBoundState {
+    const { previous, viewsParams } = this.options;
+    const bound = previous?.cameraBoundState.cameraBound ?? viewsParams.cameraBound;
+    const state = new CameraBoundState(this.screen, bound);
+    const { cameraman } = state;
+    const settings = previous?.cameraman;
+    cameraman.disableRurorozirEvent = settings?.disableRurorozirEvent ?? viewsParams.disableOperations;
+    cameraman.disableCameraTransform = settings?.disableCameraTransform ?? false;
+    cameraman.handToolKey = settings ? settings.handToolKey : viewsParams.handToolKey;
+    return state;
+  }
+
+  private createCursors(): CursorsManager {
+    const { context, viewsParams } = this.options;
+    return new CursorsManager({
+      appVersion: context.appVersion,
+      applianceManager: context.applianceManager,
+      screen: this.screen,
+      engine: context.engines.engines.mouseCurosrEngine,
+      observerId: this.observerId,
+      isHidden: this.areCursorsOff,
+      willHideObserver: viewsParams.willHideSelfCursor,
+      adapter: viewsParams.cursorAdapter,
+    });
+  }
+
+  private moveCamera(moving: NonNullable<ViewStateOptions['cameraMoving']>): void {
+    const animationMode = AnimationMode.Continuous;
+    if ('camera' in moving) this.cameraman.transformCamera({ animationMode, ...moving.camera });
+    else
+      this.cameraman.adaptRectangle({
+        animationMode,
+        ...moving.toContaint,
+        adapterMode: RectangleAdapterMode.Centering,
+      });
+  }
+
+  private readonly onSizeUpdated = (size: Size) => {
+    this.cameraBoundState?.setScreenSize(size);
+    this.cursors?.updateScreenSize();
+    this.render?.refreshSceneComponents();
+    this.options.viewsParams.onScreenSizeUpdated?.(size);
+  };
+}

@@ -1,0 +1,140 @@
+import type {
+  DynamicPptFace,
+  RurorozirEvent,
+  ViewsContext,
+  ViewsHubCallbacks,
+  ViewsHubState,
+  ViewsParams,
+  ViewStateOptions,
+  CommonScreenContext,
+} from '../../../contract';
+import type { Rurorozir } from '../../engine/index';
+import type { EnginesHub } from '../registry/engines-hub';
+import { CallbacksImplement } from './callbacks';
+import { StateOwner } from './state-owner';
+import { ViewImplement } from './view';
+
+export type BoardViewsContext = ViewsContext<EnginesHub>;
+export type BoardViewsParams = ViewsParams<Rurorozir>;
+
+const COMMON_KEYS = [
+  'observerId',
+  'forcePPTLandscape',
+  'disalbeImageHit',
+  'disableOthersSelectingBox',
+] as const satisfies readonly (keyof CommonScreenContext)[];
+
+const commonContextOf = (state: CommonScreenContext): CommonScreenContext => {
+  const { observerId, forcePPTLandscape, disalbeImageHit, disableOthersSelectingBox } = state;
+  return Object.freeze({ observerId, forcePPTLandscape, disalbeImageHit, disableOthersSelectingBox });
+};
+
+/** All views of one displayer. At most one of them is writable. */
+export class ViewsHub extends StateOwner<ViewsHubState> {
+  readonly callbacks = new CallbacksImplement<ViewsHubCallbacks<ViewImplement>>();
+  private readonly views = new Map<string, ViewImplement>();
+  private commonScreenContext: CommonScreenContext;
+  private writer: ViewImplement | null = null;
+  private lastId = 0;
+
+  constructor(
+    private readonly viewsParams: BoardViewsParams,
+    state: ViewsHubState,
+    private context: BoardViewsContext,
+  ) {
+    super(state);
+    this.commonScreenContext = commonContextOf(state);
+  }
+
+  get writableView(): ViewImplement | null {
+    return this.writer;
+  }
+  get dynamicPpt(): DynamicPptFace | null {
+    return this.context.dynamicPpt;
+  }
+
+  forEach(visit: (view: ViewImplement) => void): void {
+    for (const view of this.views.values()) visit(view);
+  }
+
+  createView(viewState: ViewStateOptions = {}): ViewImplement {
+    const { commonScreenContext, viewsParams, context } = this;
+    const id = String(++this.lastId);
+    const view: ViewImplement = new ViewImplement(
+      { id, commonScreenContext, viewsParams, context },
+      viewState,
+      {
+        onIsWriterChanged: (isWriter) => this.changeWriter(view, isWriter),
+        onRelease: () => this.forget(view),
+        onRurorozirEvent: (event: RurorozirEvent) =>
+          this.callbacks.dispatch('onRurorozirEvent', (listener) => listener(view, event)),
+      },
+    );
+    this.views.set(id, view);
+    this.setUp(view);
+    this.callbacks.dispatch('onCreatedView', (listener) => listener(view));
+    return view;
+  }
+
+  /** A newer model was loaded: every screen is made anew. */
+  updateContext(context: BoardViewsContext): void {
+    this.context = context;
+    this.forEach((view) => {
+      view.updateContext(context);
+      this.setUp(view);
+    });
+    const { writer } = this;
+    if (writer) this.callbacks.dispatch('onWritableScreenChanged', (listener) => listener(writer));
+  }
+
+  protected override onStateUpdate(partial: Partial<ViewsHubState>): void {
+    if (COMMON_KEYS.some((key) => key in partial)) {
+      this.commonScreenContext = commonContextOf(this.state);
+      this.forEach((view) => view.setCommonScreenContext(this.commonScreenContext));
+    }
+    const { disableRurorozirEvent, cursorClass, cursorStyle, playerState } = partial;
+    if (disableRurorozirEvent !== undefined)
+      this.forEach((view) => view.updateDisableRurorozirEvent(disableRurorozirEvent));
+    if (cursorClass !== undefined) this.writer?.updateCursorClass(cursorClass);
+    if (cursorStyle !== undefined) this.writer?.updateCursorStyle(cursorStyle);
+    if (playerState) this.updatePlayerState(playerState);
+  }
+
+  private updatePlayerState(state: NonNullable<ViewsHubState['playerState']>): void {
+    const { pluginManager } = this.context;
+    if (pluginManager.setPlayerState) pluginManager.setPlayerState(state);
+    else if (state.isPlaying !== undefined) pluginManager.setPlayingState?.(state.isPlaying);
+  }
+
+  /** The cursor is the tool's: only the view that draws has one. */
+  private setUp(view: ViewImplement): void {
+    view.updateDisableRurorozirEvent(this.state.disableRurorozirEvent);
+    if (view === this.writer) this.showCursor(view);
+  }
+
+  private showCursor(view: ViewImplement): void {
+    view.updateCursorClass(this.state.cursorClass);
+    view.updateCursorStyle(this.state.cursorStyle);
+  }
+
+  private changeWriter(view: ViewImplement, isWriter: boolean): void {
+    if (isWriter) {
+      if (this.writer && this.writer !== view)
+        throw new Error("there is another view who's mode is Writable. it should be singleton");
+      this.showCursor(view);
+    } else {
+      if (this.writer !== view) return;
+      view.updateCursorClass(null);
+      view.updateCursorStyle(null);
+    }
+    this.writer = isWriter ? view : null;
+    for (const name of ['onWritableViewChanged', 'onWritableScreenChanged'] as const)
+      this.callbacks.dispatch(name, (listener) => listener(this.writer));
+  }
+
+  private forget(view: ViewImplement): void {
+    this.views.delete(view.id);
+    if (this.writer === view) this.writer = null;
+    this.callbacks.dispatch('onReleasedView', (listener) => listener(view));
+  }
+}

@@ -1,0 +1,48 @@
+import { configure } from 'mobx';
+import { injectStyle } from './display/index';
+
+// A host page may have a mobx of its own: neither must meet the other's observables.
+configure({ isolateGlobalState: true });
+injectStyle();
+
+/** The shared whiteboard. See `TavlaWebSdk`. */
+export { autorun, reaction } from 'mobx';
+export {
+  AnimationMode,
+  ApplianceNames,
+  DeviceType,
+  LoggerReportMode,
+  ObserverMode,
+  PlayerPhase,
+  RenderEngine,
+  RoomErrorLevel,
+  RoomPhase,
+  ScenePathType,
+  ScreenType,
+  ShapeType,
+  ViewMode,
+  ViewVisionMode,
+} from './contract';
+export {
+  CNode,
+  contentModeAspectFill,
+  contentModeAspectFillScale,
+  contentModeAspectFit,
+  contentModeAspectFitScale,
+  contentModeAspectFitSpace,
+  contentModeScale,
+  CursorNames,
+  injectCustomStyle,
+} from './display/index';
+export { AdminObserverId, EventPhase, EventScope, PilvoVersion } from './sync/engine/index';
+export { DisplayerConsumer, RoomConsumer } from './sync/room/displayer/consumers';
+export { DefaultHotKeys, KeyboardKind } from './sync/room/hot-keys';
+export { AsyncModuleLoadMode, setAsyncModuleLoadMode } from './sync/room/library-node';
+export { InvisiblePlugin } from './sync/room/plugins/invisible-plugin';
+export { createPlugins } from './sync/room/plugins/plugins';
+export { RoomImplement } from './sync/room/room';
+export { TavlaVersion, TavlaWebSdk } from './sync/room/tavla-web-sdk';
+
+import { RoomImplement } from './sync/room/room';
+
+export const isRoom = (value: unknown): value is RoomImplement => value instanceof RoomImplement;

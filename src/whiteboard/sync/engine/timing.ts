@@ -1,0 +1,78 @@
+/** A restartable one-shot timer. */
+export class Delayer {
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly invoker: () => void) {}
+
+  get isRunning(): boolean {
+    return this.timer !== undefined;
+  }
+
+  refreshAndInvokeAfterInterval(ms: number): void {
+    this.cancel();
+    this.timer = setTimeout(() => {
+      this.timer = undefined;
+      this.invoker();
+    }, ms);
+  }
+
+  cancel(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+  }
+}
+
+/** Runs its invoker at most once per limit; requests in between become one run at the limit's end. */
+export class InvokeFrequencyLimiter {
+  private invokedAt = -Infinity;
+  private readonly delayer = new Delayer(() => this.run());
+
+  constructor(
+    public limitDuration: number,
+    private readonly invoker: () => void,
+  ) {}
+
+  invoke(): void {
+    if (this.delayer.isRunning) return;
+    const wait = this.invokedAt + this.limitDuration - performance.now();
+    if (wait <= 0) this.run();
+    else this.delayer.refreshAndInvokeAfterInterval(wait);
+  }
+
+  cancel(): void {
+    this.delayer.cancel();
+  }
+
+  private run(): void {
+    this.invokedAt = performance.now();
+    this.invoker();
+  }
+}
+
+/** A hidden page gets no animation frames, but the board must go on behind it. */
+const WITHOUT_FRAMES_MS = 100;
+
+/** One call at the next animation frame, however many were asked for. */
+export class AnimationFrameTicker {
+  private frame = 0;
+  private readonly delayer = new Delayer(() => this.run());
+
+  constructor(private readonly invoker: () => void) {}
+
+  invoke(): void {
+    if (this.delayer.isRunning) return;
+    if (typeof requestAnimationFrame === 'function') this.frame = requestAnimationFrame(() => this.run());
+    this.delayer.refreshAndInvokeAfterInterval(this.frame ? WITHOUT_FRAMES_MS : 0);
+  }
+
+  cancel(): void {
+    this.delayer.cancel();
+    if (this.frame) cancelAnimationFrame(this.frame);
+    this.frame = 0;
+  }
+
+  private run(): void {
+    this.cancel();
+    this.invoker();
+  }
+}

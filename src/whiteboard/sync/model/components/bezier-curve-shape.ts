@@ -1,0 +1,165 @@
+import type { BezierCurveRecord, Point, Size } from '../../../contract';
+import type { AbstractApplianceManager } from '../abstract-appliance-manager';
+import { declare } from '../schema/declare';
+import { pointBoundary, withCurve, withPoint, type Boundary } from './bezier-bounds';
+import { Editable } from './editable';
+import type { StrokeState } from './stroke';
+
+/** What a renderer draws, relative to the shape's origin and in its present size. */
+export interface BezierCurveDisplayer {
+  headPoint: Point;
+  curves: readonly BezierCurveRecord[];
+  /** Steps by which the drawn end may run ahead while the pointer rests. */
+  extraSteups: number;
+}
+
+/** A pencil stroke: a chain of cubic curves, each beginning where the one before it ends. */
+export class BezierCurveShape extends Editable {
+  declare state: StrokeState;
+  declare protected headPoint: Point;
+  declare protected curves: readonly BezierCurveRecord[];
+  /** Of the whole stroke as it was drawn. */
+  declare protected currentBoundary: Boundary;
+  /** Without the last curve, which still changes. */
+  declare protected fixedBoundary: Boundary;
+  declare protected extraSteups: number;
+  /** The size as drawn; none while drawing. */
+  declare protected initializedSize: Size | undefined;
+  declare protected _originX: number;
+  declare protected _originY: number;
+  declare protected _width: number;
+  declare protected _height: number;
+
+  constructor(context: AbstractApplianceManager, { x, y }: Point, state: StrokeState) {
+    super(context);
+    this.state = state;
+    this.headPoint = { x, y };
+    this.curves = [];
+    this.extraSteups = 0;
+    this.fixedBoundary = pointBoundary(this.headPoint);
+    this.cover(this.fixedBoundary);
+  }
+
+  override get originX(): number {
+    return this._originX;
+  }
+  override set originX(x: number) {
+    this._originX = x;
+  }
+  override get originY(): number {
+    return this._originY;
+  }
+  override set originY(y: number) {
+    this._originY = y;
+  }
+  override get width(): number {
+    return this._width;
+  }
+  override set width(width: number) {
+    this._width = width;
+  }
+  override get height(): number {
+    return this._height;
+  }
+  override set height(height: number) {
+    this._height = height;
+  }
+  override get selectable(): boolean {
+    return this.initializedSize !== undefined;
+  }
+  override get hitTestingBoxMargin(): number {
+    return this.state.strokeWidth / 2;
+  }
+  override get locked(): boolean {
+    return false;
+  }
+
+  /** No larger than the tip that draws it. */
+  isLikePoint(): boolean {
+    return Math.max(this.width, this.height) < this.hitTestingBoxMargin;
+  }
+
+  addExtraSteups(): void {
+    this.extraSteups += 1;
+  }
+
+  updateTail(curve: BezierCurveRecord, extraSteups: number): void {
+    this.takeBack(extraSteups);
+    this.curves = this.curves.length ? this.curves.with(-1, curve) : [curve];
+    this.refreshTailCurve(curve);
+  }
+
+  /** Only the last of the new curves changes from now on. */
+  splitTail(curves: readonly BezierCurveRecord[], extraSteups: number): void {
+    const tail = curves.at(-1);
+    if (!tail) return;
+    this.takeBack(extraSteups);
+    this.curves = this.curves.slice(0, -1).concat(curves);
+    this.fixedBoundary = curves
+      .slice(0, -1)
+      .reduce((b, curve) => this.receiveCurve(b, curve), this.fixedBoundary);
+    this.refreshTailCurve(tail);
+  }
+
+  completePainting(): void {
+    this.extraSteups = 0;
+    this.initializedSize = { width: this.width, height: this.height };
+  }
+
+  displayer(): BezierCurveDisplayer {
+    const { left, top } = this.currentBoundary;
+    const size = this.initializedSize;
+    const isScaled = size !== undefined && (size.width !== this.width || size.height !== this.height);
+    const place = (point: Point): Point => {
+      const moved = this.translatePoint(point, -left, -top);
+      return isScaled
+        ? this.scalePoint(moved, ratio(this.width, size.width), ratio(this.height, size.height))
+        : moved;
+    };
+    const curves = this.curves.map((curve) => ({
+      ...curve,
+      point1: place(curve.point1),
+      point2: place(curve.point2),
+      point3: place(curve.point3),
+    }));
+    return { headPoint: place(this.headPoint), curves, extraSteups: this.extraSteups };
+  }
+
+  private takeBack(extraSteups: number): void {
+    this.extraSteups = Math.max(0, this.extraSteups - extraSteups);
+  }
+
+  private refreshTailCurve(curve: BezierCurveRecord): void {
+    this.cover(this.receiveCurve(this.fixedBoundary, curve));
+  }
+
+  private cover(boundary: Boundary): void {
+    this.currentBoundary = boundary;
+    this._originX = boundary.left;
+    this._originY = boundary.top;
+    this._width = boundary.right - boundary.left;
+    this._height = boundary.bottom - boundary.top;
+  }
+
+  private receiveCurve(boundary: Boundary, curve: BezierCurveRecord): Boundary {
+    const before = this.curves[this.curves.lastIndexOf(curve) - 1];
+    return withCurve(this.receivePoint(boundary, curve.point3), before?.point3 ?? this.headPoint, curve);
+  }
+
+  private receivePoint(boundary: Boundary, point: Point): Boundary {
+    return withPoint(boundary, point);
+  }
+
+  private translatePoint({ x, y }: Point, dx: number, dy: number): Point {
+    return { x: x + dx, y: y + dy };
+  }
+
+  private scalePoint({ x, y }: Point, scaleX: number, scaleY: number): Point {
+    return { x: x * scaleX, y: y * scaleY };
+  }
+}
+
+/** A straight stroke has no extent to one side. */
+const ratio = (now: number, before: number): number => (before > 0 ? now / before : 1);
+
+declare({ classId: 37, clazz: BezierCurveShape, superClass: Editable, data: ['curves'] });

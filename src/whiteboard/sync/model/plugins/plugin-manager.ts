@@ -1,0 +1,65 @@
+import type { PluginDescription } from '../../../contract';
+import { getAuthorId, Synced } from '../../engine/index';
+import type { AbstractApplianceManager } from '../abstract-appliance-manager';
+import { PluginComponent } from '../components/plugin-component';
+import { declare } from '../schema/declare';
+
+const CHANGEABLE = ['originX', 'originY', 'width', 'height', 'selectable', 'locked', 'attributes'] as const;
+
+/** The plugins that stand on the current scene. */
+export class PluginManager extends Synced {
+  declare context: AbstractApplianceManager;
+  declare protected pressedMembers: readonly number[];
+
+  constructor(context: AbstractApplianceManager) {
+    super();
+    this.context = context;
+    this.pressedMembers = [];
+  }
+
+  /** Whether any member holds the pointer down. */
+  get isPressed(): boolean {
+    return this.pressedMembers.length > 0;
+  }
+  /** Speaks for the author alone. */
+  set isPressed(isPressed: boolean) {
+    const author = getAuthorId();
+    if (this.pressedMembers.includes(author) === isPressed) return;
+    const others = this.pressedMembers.filter((id) => id !== author);
+    this.pressedMembers = isPressed ? others.concat([author]) : others;
+  }
+
+  insert(kind: string, description: PluginDescription): PluginComponent {
+    const plugin = new PluginComponent(this, kind, description);
+    this.context.scene.addComponent(plugin);
+    return plugin;
+  }
+
+  get(identifier: string): PluginComponent | undefined {
+    return this.list().find((plugin) => plugin.identifier === identifier);
+  }
+
+  list(): PluginComponent[] {
+    return this.context.scene.components.filter((component) => component instanceof PluginComponent);
+  }
+
+  /** False when there is no such plugin on the scene. */
+  remove(identifier: string): boolean {
+    const plugin = this.get(identifier);
+    if (plugin) this.context.scene.removeComponent(plugin);
+    return plugin !== undefined;
+  }
+
+  update(identifier: string, description: PluginDescription): boolean {
+    const plugin = this.get(identifier);
+    if (plugin) this.updatePlugin(plugin, description);
+    return plugin !== undefined;
+  }
+
+  private updatePlugin(plugin: PluginComponent, description: PluginDescription): void {
+    const changes = CHANGEABLE.filter((key) => description[key] !== undefined);
+    Object.assign(plugin, Object.fromEntries(changes.map((key) => [key, description[key]])));
+  }
+}
+
+declare({ classId: 2, clazz: PluginManager });

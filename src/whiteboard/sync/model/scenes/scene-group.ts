@@ -1,0 +1,24 @@
+import type { ScenePath } from '../../../contract';
+import type { SceneNode } from '../components/scene-node';
+
+/** A directory of the scene tree. Groups are replaced, never changed. */
+export interface SceneGroup {
+  readonly name: string;
+  readonly scenes: readonly SceneNode[];
+  readonly groups: readonly SceneGroup[];
+}
+
+type Change = (group: SceneGroup) => SceneGroup;
+
+/** The tree with the group at `path` changed; missing groups on the way are left missing. */
+export function withGroupAt(group: SceneGroup, path: ScenePath, change: Change): SceneGroup {
+  const [name, ...rest] = path;
+  if (name === undefined) return change(group);
+  const groups = group.groups.map((child) =>
+    child.name === name ? withGroupAt(child, rest, change) : child,
+  );
+  return { ...group, groups };
+}
+
+export const isSamePpt = (a: SceneNode, b: SceneNode): boolean =>
+  a.ppt?.src === b.ppt?.src && a.ppt?.width === b.ppt?.width && a.ppt?.height === b.ppt?.height;

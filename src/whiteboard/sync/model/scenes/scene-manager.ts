@@ -1,0 +1,217 @@
+import type { ScenePath } from '../../../contract';
+import { Synced } from '../../engine/index';
+import { SceneNode } from '../components/scene-node';
+import { declare } from '../schema/declare';
+import { isSamePpt, withGroupAt, type SceneGroup } from './scene-group';
+
+/** A board always has a page; this is the first one. */
+const FIRST_SCENE = 'init';
+
+const textOf = (path: ScenePath): string => `/${path.join('/')}`;
+
+/** All pages, in directories, and the one that the room shows. */
+export class SceneManager extends Synced {
+  declare protected rootSceneGroup: SceneGroup;
+  declare protected _currentPath: ScenePath;
+  /** What stands at the current path. */
+  declare protected currentSceneCache: SceneNode;
+
+  constructor() {
+    super();
+    this.rootSceneGroup = this.createRootSceneGroup();
+    this.currentPath = [FIRST_SCENE];
+  }
+
+  get currentPath(): ScenePath {
+    return this._currentPath;
+  }
+  set currentPath(path: ScenePath) {
+    const scene = this.getScene(path);
+    if (!scene) throw new Error(`cannot find scene with path ${textOf(path)}`);
+    this._currentPath = path;
+    this.currentSceneCache = scene;
+  }
+  get currentScene(): SceneNode {
+    return this.currentSceneCache;
+  }
+
+  getScene(path: ScenePath): SceneNode | undefined {
+    return this.findSceneGroup(path.slice(0, -1))?.scenes.find((scene) => scene.name === path.at(-1));
+  }
+
+  listScenes(directory: ScenePath): string[] {
+    return this.findSceneGroup(directory)?.scenes.map((scene) => scene.name) ?? [];
+  }
+
+  listSceneGroups(directory: ScenePath): string[] {
+    return this.findSceneGroup(directory)?.groups.map((group) => group.name) ?? [];
+  }
+
+  listAllScenes(): ScenePath[] {
+    return this.collectScenes(this.rootSceneGroup, [], []);
+  }
+
+  /**
+   * Two members may put the same page at once, and a courseware is put again when it is reopened. The
+   * same slide keeps the old page with its drawings, another slide replaces it, and a blank page gets
+   * a free name.
+   */
+  putScene(directory: ScenePath, scene: SceneNode, index?: number): void {
+    const group = this.makeSceneGroup(directory);
+    const known = group.scenes.find(({ name }) => name === scene.name);
+    if (known && scene.ppt && isSamePpt(known, scene)) return;
+    if (known && scene.ppt) this.replace(directory, known, scene);
+    else this.insertScene(directory, scene, index);
+  }
+
+  /** A scene, or a directory with all that it holds. What isn't there needs no removal. */
+  removePath(path: ScenePath): void {
+    const next = this.findNextScenePathInTree(path);
+    const name = path.at(-1);
+    if (name === undefined || !next) this.rootSceneGroup = this.createRootSceneGroup();
+    else {
+      this.changeGroup(path.slice(0, -1), (group) => ({
+        ...group,
+        scenes: group.scenes.filter((scene) => scene.name !== name),
+        groups: group.groups.filter((child) => child.name !== name),
+      }));
+      this.cleanIfSceneGroupEmpty(path.slice(0, -1));
+    }
+    if (!this.getScene(this.currentPath) || !next) this.currentPath = next ?? [FIRST_SCENE];
+  }
+
+  /** Into a directory, or to a new path. The drawings and, when it is shown, the room go along. */
+  moveScene(from: ScenePath, to: ScenePath, index?: number): void {
+    const scene = this.getScene(from);
+    if (!scene) throw new Error(`cannot find scene with path ${textOf(from)}`);
+    if (this.isPathEquals(from, to)) return;
+    const isShown = this.isPathEquals(from, this.currentPath);
+    const directory = this.findSceneGroup(to) ? to : to.slice(0, -1);
+    this.makeSceneGroup(directory);
+    this.changeGroup(from.slice(0, -1), (group) => ({
+      ...group,
+      scenes: group.scenes.filter((other) => other !== scene),
+    }));
+    if (directory !== to) scene.name = to.at(-1)!;
+    this.insertScene(directory, scene, index);
+    this.cleanIfSceneGroupEmpty(from.slice(0, -1));
+    if (isShown) this.currentPath = [...directory, scene.name];
+  }
+
+  findSceneOrGroup(path: ScenePath): SceneNode | SceneGroup | undefined {
+    return this.getScene(path) ?? this.findSceneGroup(path);
+  }
+
+  isPathEquals(a: ScenePath, b: ScenePath): boolean {
+    return a.length === b.length && this.checkPathIncludesPrefix(a, b);
+  }
+
+  checkPathIncludesPrefix(path: ScenePath, prefix: ScenePath): boolean {
+    return prefix.every((name, i) => path[i] === name);
+  }
+
+  /** A directory's scenes stand before those of its subdirectories. */
+  private collectScenes(group: SceneGroup, path: ScenePath, collected: ScenePath[]): ScenePath[] {
+    for (const scene of group.scenes) collected.push([...path, scene.name]);
+    for (const child of group.groups) this.collectScenes(child, [...path, child.name], collected);
+    return collected;
+  }
+
+  private changeGroup(path: ScenePath, change: (group: SceneGroup) => SceneGroup): void {
+    this.rootSceneGroup = withGroupAt(this.rootSceneGroup, path, change);
+  }
+
+  private replace(directory: ScenePath, known: SceneNode, scene: SceneNode): void {
+    this.changeGroup(directory, (group) => ({
+      ...group,
+      scenes: group.scenes.map((other) => (other === known ? scene : other)),
+    }));
+    if (known === this.currentScene) this.currentSceneCache = scene;
+  }
+
+  private cleanIfSceneGroupEmpty(path: ScenePath): void {
+    const group = this.findSceneGroup(path);
+    if (!path.length || !group || !this.isSceneGroupEmpty(group)) return;
+    const parent = path.slice(0, -1);
+    this.changeGroup(parent, (outer) => ({
+      ...outer,
+      groups: outer.groups.filter((child) => child !== group),
+    }));
+    this.cleanIfSceneGroupEmpty(parent);
+  }
+
+  private isSceneGroupEmpty({ scenes, groups }: SceneGroup): boolean {
+    return !scenes.length && !groups.length;
+  }
+
+  private findSceneGroup(path: ScenePath): SceneGroup | undefined {
+    return path.reduce<SceneGroup | undefined>(
+      (group, name) => group?.groups.find((child) => child.name === name),
+      this.rootSceneGroup,
+    );
+  }
+
+  /** Makes what is missing on the way. */
+  private makeSceneGroup(path: ScenePath): SceneGroup {
+    path.forEach((name, depth) => {
+      const way = path.slice(0, depth + 1);
+      if (this.getScene(way)) throw new Error(`${textOf(way)} is a scene and holds no others`);
+      if (this.findSceneGroup(way)) return;
+      this.changeGroup(way.slice(0, -1), (group) => ({
+        ...group,
+        groups: group.groups.concat([this.createSceneGroup(name)]),
+      }));
+    });
+    return this.findSceneGroup(path)!;
+  }
+
+  private insertScene(directory: ScenePath, scene: SceneNode, index?: number): void {
+    this.changeGroup(directory, (group) => {
+      scene.name = this.findNextName(group, scene.name);
+      return { ...group, scenes: group.scenes.toSpliced(index ?? group.scenes.length, 0, scene) };
+    });
+  }
+
+  private createRootSceneGroup(): SceneGroup {
+    return { ...this.createSceneGroup(''), scenes: [new SceneNode(FIRST_SCENE)] };
+  }
+
+  /** What to show when `removed` goes and the shown scene with it. */
+  private findNextScenePathInTree(removed: ScenePath): ScenePath | undefined {
+    for (let depth = removed.length - 1; depth >= 0; depth--) {
+      const next = this.findNextPathStackInTree(removed.slice(0, depth), removed);
+      if (next) return next;
+    }
+    return undefined;
+  }
+
+  /** In a directory itself, else below it: the scene that followed, or the last one. */
+  private findNextPathStackInTree(directory: ScenePath, removed: ScenePath): ScenePath | undefined {
+    const group = this.findSceneGroup(directory);
+    if (!group) return undefined;
+    const isRemoved = (path: ScenePath) => this.checkPathIncludesPrefix(path, removed);
+    const paths = this.collectScenes(group, directory, []);
+    const siblings = paths.filter((path) => path.length === directory.length + 1);
+    for (const list of [siblings, paths]) {
+      const next = list[list.findLastIndex(isRemoved) + 1] ?? list.findLast((path) => !isRemoved(path));
+      if (next) return next;
+    }
+    return undefined;
+  }
+
+  /** The name itself when it is free, else with the next free number at its end. */
+  private findNextName(group: SceneGroup, name: string): string {
+    const taken = new Set([...group.scenes, ...group.groups].map((child) => child.name));
+    if (!taken.has(name)) return name;
+    const [, stem = '', digits = ''] = /^(.*?)(\d{0,9})$/s.exec(name) ?? [];
+    let number = Number(digits) + 1;
+    while (taken.has(`${stem}${number}`)) number++;
+    return `${stem}${number}`;
+  }
+
+  private createSceneGroup(name: string): SceneGroup {
+    return { name, scenes: [], groups: [] };
+  }
+}
+
+declare({ classId: 42, clazz: SceneManager });

@@ -1,0 +1,30 @@
+import type { Step } from '../../../contract';
+import type { AbstractApplianceManager } from '../abstract-appliance-manager';
+import type { Editable } from '../components/editable';
+
+/** Notes one change for the author's undo, when the author records at all. */
+export function record(
+  context: AbstractApplianceManager,
+  protoKey: string,
+  redo: () => Step,
+  undo: () => Step,
+): void {
+  const hub = context.executorHub;
+  if (hub?.enable) hub.commit(protoKey, redo(), undo());
+}
+
+export const recordCreation = (context: AbstractApplianceManager, component: Editable): void =>
+  record(
+    context,
+    component.protoKey,
+    () => ({ create: component.snapshot() }),
+    () => ({ delete: true }),
+  );
+
+export const recordDeletion = (context: AbstractApplianceManager, component: Editable): void =>
+  record(
+    context,
+    component.protoKey,
+    () => ({ delete: true }),
+    () => ({ create: component.snapshot() }),
+  );

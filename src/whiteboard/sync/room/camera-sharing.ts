@@ -1,0 +1,76 @@
+import { CameraTransformation, ViewMode, type ScreenType, type Trigger, type ViewFace } from '../../contract';
+import { basePixelWidth, type ViewsHub } from '../../display/index';
+import { InvokeFrequencyLimiter } from '../engine/index';
+import type { ViewStateObserver } from './input/view-state-observer';
+
+/** Ms between two positions of a moving camera: each is an action that every member runs. */
+const TransformLimitTimeInterval = 50;
+
+interface CameraSharingOptions {
+  viewsHub: ViewsHub;
+  model: Trigger;
+  screenType: ScreenType;
+  viewStateObserver: ViewStateObserver;
+  isConnected(): boolean;
+  canWrite(): boolean;
+}
+
+/** Tells the others what this member sees, unless it sees what another one shows. */
+export class CameraSharing {
+  private readonly limiter = new InvokeFrequencyLimiter(TransformLimitTimeInterval, () => this.sync());
+  private stopWatchingView = (): void => {};
+
+  constructor(private readonly options: CameraSharingOptions) {
+    const { viewsHub } = options;
+    viewsHub.callbacks.on('onWritableViewChanged', this.watch);
+    this.watch(viewsHub.writableView);
+  }
+
+  /** The screen got another size. */
+  readonly onScreenSizeUpdated = (): void => {
+    if (this.isFollower) this.options.viewStateObserver.refreshAfterResize();
+    else this.share();
+  };
+
+  readonly share = (): void => {
+    if (!this.isFollower) this.limiter.invoke();
+  };
+
+  release(): void {
+    this.options.viewsHub.callbacks.off('onWritableViewChanged', this.watch);
+    this.stopWatchingView();
+    this.limiter.cancel();
+  }
+
+  private get isFollower(): boolean {
+    return this.options.viewStateObserver.getCurrentMode() === ViewMode.Follower;
+  }
+
+  private readonly watch = (view: ViewFace | null): void => {
+    this.stopWatchingView();
+    if (!view) return void (this.stopWatchingView = () => {});
+    view.callbacks.on('onCameraUpdated', this.share);
+    view.callbacks.on('onCameraTransform', this.onCameraTransform);
+    this.stopWatchingView = () => {
+      view.callbacks.off('onCameraUpdated', this.share);
+      view.callbacks.off('onCameraTransform', this.onCameraTransform);
+    };
+  };
+
+  /** Whoever moves the camera itself stops following. */
+  private readonly onCameraTransform = (phase: CameraTransformation): void => {
+    const { model, viewStateObserver, isConnected, canWrite } = this.options;
+    if (phase !== CameraTransformation.Begin || !isConnected() || !this.isFollower) return;
+    if (canWrite()) model.setViewState({ mode: ViewMode.Freedom });
+    else viewStateObserver.overrideWithFreedom(true);
+  };
+
+  private sync(): void {
+    const { model, viewsHub, screenType, canWrite } = this.options;
+    const screen = viewsHub.writableView?.screen;
+    if (!screen?.width || !screen.height || !canWrite() || this.isFollower) return;
+    const pixelWidth = screen.camera.scale * basePixelWidth(screenType);
+    const { originX, originY, width, height } = screen.visionRectangle;
+    model.setViewState({ originX, originY, width, height, pixelWidth });
+  }
+}

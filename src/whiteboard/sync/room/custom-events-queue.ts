@@ -1,0 +1,38 @@
+import type { LoggerFace } from '../../contract';
+import { Delayer } from '../engine/index';
+
+/** Ms between two custom events: each goes to every member and into the room's log. */
+const CustomEventLimitTimeInterval = 20;
+
+/** Sends custom events in their order, and not all at once. */
+export class CustomEventsQueue {
+  private waiting: { event: string; payload: unknown }[] = [];
+  private readonly delayer = new Delayer(() => this.sendNext());
+
+  constructor(
+    private readonly logger: LoggerFace,
+    private readonly dispatch: (event: string, payload: unknown) => void,
+  ) {}
+
+  push(event: string, payload: unknown): void {
+    this.waiting.push({ event, payload });
+    if (!this.delayer.isRunning) this.sendNext();
+  }
+
+  dispose(): void {
+    this.waiting = [];
+    this.delayer.cancel();
+  }
+
+  private sendNext(): void {
+    const [next, ...rest] = this.waiting;
+    if (!next) return;
+    this.waiting = rest;
+    this.delayer.refreshAndInvokeAfterInterval(CustomEventLimitTimeInterval);
+    try {
+      this.dispatch(next.event, next.payload);
+    } catch (error) {
+      this.logger.error(`event ${next.event} could not be sent:`, error);
+    }
+  }
+}

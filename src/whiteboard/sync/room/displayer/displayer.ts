@@ -1,0 +1,305 @@
+import {
+  AnimationMode,
+  ViewVisionMode,
+  type CameraBound,
+  type CameraMove,
+  type CallbackTable,
+  type CursorAdapter,
+  type Displayer,
+  type DisplayerCallbacks,
+  type DynamicPptFace,
+  type LibraryNode,
+  type Point,
+  type RectangleMove,
+  type RenderEngine,
+  type SceneRecord,
+  type SceneStateRecord,
+  type ScenePathType,
+  type ScreenType,
+  type Trigger,
+  type ViewsHubState,
+  type ViewStateOptions,
+  type VennorEvent,
+  type WrappedComponent,
+} from '../../../contract';
+import {
+  CallbacksImplement,
+  EnginesHub,
+  PluginManager,
+  StateProxy,
+  ViewsHub,
+  ViewsImplement,
+  type BoardViewsParams,
+  type PluginOperator,
+  type Rurorozir,
+  type ViewImplement,
+} from '../../../display/index';
+import { AdminObserverId, type Logger } from '../../engine/index';
+import { InvisiblePluginNode } from '../plugins/invisible-plugin-node';
+import type { InvisiblePluginClass } from '../plugins/invisible-plugin';
+import type { PluginsImplement } from '../plugins/plugins';
+import { CameraObserver } from './camera-observer';
+import { provideDisplayer } from './consumers';
+import { readEntireScenes, readSceneState, typeOfPath } from './scenes';
+import { VennorEvents, type VennorEventListener, type VennorEventsListener } from './vennor-events';
+
+/** What rooms and players take from the package and from their caller. */
+export interface DisplayerOptions {
+  logger: Logger;
+  rurorozir: Rurorozir;
+  screenType: ScreenType;
+  renderEngine: RenderEngine;
+  autoResize: boolean;
+  plugins: PluginsImplement;
+  invisiblePlugins: readonly InvisiblePluginClass[];
+  wrappedComponents: readonly WrappedComponent[];
+  preloadDynamicPPT: boolean;
+  userFonts?: Readonly<Record<string, string>>;
+  pptParams?: Readonly<Record<string, unknown>>;
+  userPayload?: unknown;
+  handToolKey?: string;
+  fontFamily?: string;
+  cameraBound: CameraBound;
+  disableCameraTransform?: boolean;
+  disableOthersSelectingBox?: boolean;
+  /** The application makes its own views, and none is made for it. */
+  useMultiViews?: boolean;
+  cursorAdapter?: CursorAdapter;
+  useObservableState: boolean;
+  onlyCallbackRemoteStateModify: boolean;
+  urlInterrupter(url: string): string;
+}
+
+/** What a room gives its views and slides, and a player doesn't. */
+export type RoomHooks = Partial<
+  Pick<
+    BoardViewsParams,
+    'textareaHub' | 'floatBarClass' | 'eventInterrupter' | 'onTextareaUpdate' | 'onScreenSizeUpdated'
+  >
+> & { slides?: object };
+
+/** Whatever shows a replicated board: its views, its pages and its camera. */
+export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> implements Displayer {
+  abstract readonly applianceManager: Trigger;
+  readonly callbacks: CallbacksImplement<Callbacks>;
+  readonly useObservableState: boolean;
+  readonly logger: Logger;
+  protected readonly cameraObserver = new CameraObserver();
+  protected readonly invisiblePluginNode: InvisiblePluginNode;
+  protected readonly vennorEvents: VennorEvents;
+  protected libraryNode: LibraryNode | undefined;
+  protected dynamicPpt: DynamicPptFace | null = null;
+  /** Both keep what they are told until the model is loaded. */
+  protected readonly hubState: StateProxy<ViewsHubState, ViewsHub>;
+  protected readonly mainViewState: StateProxy<ViewStateOptions, ViewImplement>;
+  private isDisposed = false;
+
+  constructor(
+    protected readonly displayerOptions: DisplayerOptions,
+    callbacks: CallbackTable<Callbacks>,
+  ) {
+    const { logger, useObservableState, invisiblePlugins, disableCameraTransform } = displayerOptions;
+    this.logger = logger;
+    this.useObservableState = useObservableState;
+    this.callbacks = new CallbacksImplement(callbacks);
+    this.invisiblePluginNode = new InvisiblePluginNode(this, logger, invisiblePlugins);
+    this.vennorEvents = new VennorEvents(logger);
+    this.mainViewState = new StateProxy<ViewStateOptions, ViewImplement>({ disableCameraTransform });
+    this.hubState = new StateProxy<ViewsHubState, ViewsHub>({
+      observerId: AdminObserverId,
+      forcePPTLandscape: false,
+      disalbeImageHit: false,
+      disableOthersSelectingBox: displayerOptions.disableOthersSelectingBox ?? false,
+      disableRurorozirEvent: false,
+      cursorClass: null,
+      cursorStyle: null,
+    });
+  }
+
+  get hasLibraryNode(): boolean {
+    return this.libraryNode !== undefined;
+  }
+
+  /** For views besides the main one. None until the model is loaded. */
+  get views(): ViewsImplement | undefined {
+    return this.viewsHub && new ViewsImplement(this.viewsHub);
+  }
+
+  get disableCameraTransform(): boolean {
+    return this.mainViewState.state.disableCameraTransform ?? false;
+  }
+  set disableCameraTransform(disableCameraTransform: boolean) {
+    this.putMainViewState({ disableCameraTransform });
+  }
+
+  getCurrentSceneState(): SceneStateRecord {
+    return readSceneState(this.applianceManager);
+  }
+
+  scenePathType(path: string): ScenePathType {
+    return typeOfPath(this.applianceManager, this.libraryNode!.modules.TavlaModel, path);
+  }
+
+  entireScenes(): Record<string, SceneRecord[]> {
+    return readEntireScenes(this.applianceManager);
+  }
+
+  bindHtmlElement(divElement: HTMLElement | null): void {
+    this.putMainViewState({ divElement });
+  }
+
+  refreshViewSize(): void {
+    if (!this.isDisposed) this.mainView?.resizeScreen();
+  }
+
+  moveCamera(camera: CameraMove): void {
+    this.putMainViewState({ cameraMoving: { camera } });
+  }
+
+  moveCameraToContain(rectangle: RectangleMove): void {
+    this.putMainViewState({ cameraMoving: { toContaint: rectangle } });
+  }
+
+  /** Does nothing on a page without a slide. */
+  scalePptToFit(): void {
+    const { width, height } = this.applianceManager.getScene()?.ppt ?? {};
+    if (!width || !height) return;
+    const animationMode = AnimationMode.Continuous;
+    this.moveCameraToContain({ originX: -width / 2, originY: -height / 2, width, height, animationMode });
+  }
+
+  convertToPointInWorld({ x, y }: Point): Point {
+    return this.mainView?.screen.convertPointToScene(x, y) ?? { x, y };
+  }
+
+  async generateScreenshot(scenePath?: string, width?: number, height?: number): Promise<string> {
+    if (!this.mainView) throw new Error('there is no main view');
+    return this.mainView.generateScreenshot(scenePath, width, height);
+  }
+
+  /** With an interval, the events of that time come together. */
+  addVennorEventListener(event: string, listener: VennorEventListener): void;
+  addVennorEventListener(event: string, listener: VennorEventsListener, fireInterval: number): void;
+  addVennorEventListener(
+    event: string,
+    listener: VennorEventListener | VennorEventsListener,
+    fireInterval?: number,
+  ): void {
+    if (fireInterval === undefined)
+      this.vennorEvents.addVennorEventListener(event, listener as VennorEventListener);
+    else this.vennorEvents.addVennorEventsListener(event, listener as VennorEventsListener, fireInterval);
+  }
+
+  dispose(): void {
+    if (this.isDisposed) return;
+    this.isDisposed = true;
+    this.viewsHub?.forEach((view) => view.release());
+    this.invisiblePluginNode.dispose();
+    this.vennorEvents.dispose();
+    this.cameraObserver.dispose();
+  }
+
+  protected get viewsHub(): ViewsHub | undefined {
+    return this.hubState.owner;
+  }
+
+  protected get mainView(): ViewImplement | undefined {
+    return this.mainViewState.owner;
+  }
+
+  protected fireVennorEvent(event: VennorEvent): void {
+    this.vennorEvents.fire(event);
+  }
+
+  /** The application's components around the board, and inside them who they may ask. */
+  protected createWrappedComponents(): readonly WrappedComponent[] {
+    return [...this.displayerOptions.wrappedComponents, provideDisplayer(this)];
+  }
+
+  protected createPluginOperator(): PluginOperator {
+    const refuse = (): never => {
+      throw new Error('it is not a writable room');
+    };
+    return { remove: refuse, update: refuse };
+  }
+
+  /** A second node comes after a reconnection to a newer model: the views and their cameras stay. */
+  protected updateLibraryNode(libraryNode: LibraryNode, hooks: RoomHooks): void {
+    this.libraryNode = libraryNode;
+    const { modules, appVersion } = libraryNode;
+    const { plugins, renderEngine } = this.displayerOptions;
+    this.dynamicPpt = modules.TavlaRender.createDynamicPpt?.(this.slideOptions(hooks)) ?? null;
+    const context = Object.freeze({
+      appVersion,
+      applianceManager: this.applianceManager,
+      pluginManager: new PluginManager(this.createPluginOperator(), plugins),
+      dynamicPpt: this.dynamicPpt,
+      engines: new modules.TavlaRender.EnginesHub(renderEngine) as EnginesHub,
+    });
+    if (this.viewsHub) this.viewsHub.updateContext(context);
+    else {
+      this.hubState.updateOwner(new ViewsHub(this.viewsParams(hooks), this.hubState.state, context));
+      if (!this.displayerOptions.useMultiViews) this.createMainView();
+    }
+    this.refreshViewSize();
+  }
+
+  /** Asks for the next page's slide before it is shown. */
+  protected fetchNextPptSlideIfNeeded({ scenes, index }: SceneStateRecord): void {
+    const next = scenes[index + 1];
+    if (this.displayerOptions.preloadDynamicPPT && next)
+      this.dynamicPpt?.getPptSildeDefinition(next.ppt?.src ?? '');
+  }
+
+  private putMainViewState(state: ViewStateOptions): void {
+    if (!this.isDisposed) this.mainViewState.putState(state);
+  }
+
+  private createMainView(): void {
+    const view = this.viewsHub!.createView(this.mainViewState.state);
+    view.mode = ViewVisionMode.Writable;
+    this.mainViewState.updateOwner(view);
+    this.cameraObserver.follow(view);
+    const callbacks = this.callbacks as unknown as CallbacksImplement<DisplayerCallbacks>;
+    view.callbacks.forwardTo('onHandToolActive', callbacks);
+    view.callbacks.forwardTo('onRenderDuration', callbacks);
+  }
+
+  private viewsParams({ slides: _, ...hooks }: RoomHooks): BoardViewsParams {
+    const { rurorozir, logger, renderEngine, screenType, autoResize, cameraBound } = this.displayerOptions;
+    const { fontFamily, handToolKey, cursorAdapter, urlInterrupter } = this.displayerOptions;
+    return {
+      rurorozir,
+      logger,
+      renderEngine,
+      screenType,
+      autoResize,
+      cameraBound,
+      fontFamily,
+      handToolKey,
+      cursorAdapter,
+      urlInterrupter,
+      disableOperations: false,
+      willHideSelfCursor: true,
+      wrappedComponents: this.createWrappedComponents(),
+      onCatchErrorWhenRender: (error) => logger.error(error),
+      ...hooks,
+    };
+  }
+
+  private slideOptions({ slides }: RoomHooks): object {
+    const { logger, preloadDynamicPPT: preload, userFonts, pptParams, userPayload } = this.displayerOptions;
+    const callbacks = this.callbacks as unknown as CallbacksImplement<DisplayerCallbacks>;
+    return {
+      logger,
+      preload,
+      userFonts,
+      pptParams,
+      userPayload,
+      observerId: this.hubState.state.observerId,
+      onPPTLoadProgress: (uuid: string, progress: number) =>
+        void callbacks.dispatch('onPPTLoadProgress', (listener) => listener(uuid, progress)),
+      ...slides,
+    };
+  }
+}

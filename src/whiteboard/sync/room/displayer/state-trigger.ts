@@ -1,0 +1,73 @@
+import { compareStructural, computed, reaction, runInAction, type IComputedValue } from 'mobx';
+import { copy } from '../../engine/index';
+
+type Getters<State> = { readonly [Key in keyof State]: () => State[Key] };
+
+interface StateTriggerOptions<State> {
+  getters: Getters<State>;
+  /** Hands out the live values instead of copies. */
+  useObservableState: boolean;
+  /** Silent about changes that `activeUpdate` makes. */
+  onlyCallbackRemoteStateModify: boolean;
+  /** Whether nothing has changed that callers are to hear of; equal values never get here. */
+  isQuiet?<Key extends keyof State>(key: Key, before: State[Key], now: State[Key]): boolean;
+  onStateChanged(changed: Partial<State>): void;
+}
+
+type Values<State> = { [Key in keyof State]: State[Key] };
+
+/** A record that is read off the replicated model, and a call for each change of it. */
+export class StateTrigger<State extends object> {
+  private readonly keys: (keyof State)[];
+  private readonly values: { [Key in keyof State]: IComputedValue<State[Key]> };
+  private told: Values<State>;
+  private isActive = false;
+  private readonly stop: () => void;
+
+  constructor(private readonly options: StateTriggerOptions<State>) {
+    const { getters } = options;
+    this.keys = Object.keys(getters) as (keyof State)[];
+    const entries = this.keys.map((key) => [key, computed(getters[key], { equals: compareStructural })]);
+    this.values = Object.fromEntries(entries) as typeof this.values;
+    this.told = this.read();
+    this.stop = reaction(
+      () => this.read(),
+      (now) => this.compare(now),
+    );
+  }
+
+  get state(): State {
+    const state = this.read();
+    return this.options.useObservableState ? state : copy(state);
+  }
+
+  /** Runs a change of this client. */
+  activeUpdate<T>(change: () => T): T {
+    const wasActive = this.isActive;
+    this.isActive = true;
+    try {
+      return runInAction(change);
+    } finally {
+      this.isActive = wasActive;
+    }
+  }
+
+  dispose(): void {
+    this.stop();
+  }
+
+  private read(): Values<State> {
+    return Object.fromEntries(this.keys.map((key) => [key, this.values[key].get()])) as Values<State>;
+  }
+
+  private compare(now: Values<State>): void {
+    const { isQuiet, onlyCallbackRemoteStateModify, onStateChanged } = this.options;
+    const before = this.told;
+    this.told = now;
+    const changed = this.keys.filter(
+      (key) => before[key] !== now[key] && !isQuiet?.(key, before[key], now[key]),
+    );
+    if (!changed.length || (this.isActive && onlyCallbackRemoteStateModify)) return;
+    onStateChanged(copy(Object.fromEntries(changed.map((key) => [key, now[key]]))) as Partial<State>);
+  }
+}

@@ -1,0 +1,95 @@
+import { ApplianceNames } from '../../contract';
+
+export enum KeyboardKind {
+  Windows = 'windows',
+  Mac = 'mac',
+}
+
+export interface HotKey {
+  key: string;
+  /** Control, or command on a Mac. */
+  withCommand?: boolean;
+  withShift?: boolean;
+}
+
+export const HOT_KEY_COMMANDS = [
+  'duplicate',
+  'copy',
+  'paste',
+  'undo',
+  'redo',
+  'delete',
+  'lock',
+  'changeToSelector',
+  'changeToClick',
+  'changeToLaserPointer',
+  'changeToPencil',
+  'changeToRectangle',
+  'changeToEllipse',
+  'changeToEraser',
+  'changeToText',
+  'changeToStraight',
+  'changeToArrow',
+  'changeToHand',
+] as const;
+export type HotKeyCommand = (typeof HOT_KEY_COMMANDS)[number];
+export type HotKeys = Partial<Record<HotKeyCommand, HotKey | readonly HotKey[]>>;
+
+export const TOOL_COMMANDS: Partial<Record<HotKeyCommand, ApplianceNames>> = {
+  changeToSelector: ApplianceNames.selector,
+  changeToClick: ApplianceNames.clicker,
+  changeToLaserPointer: ApplianceNames.laserPointer,
+  changeToPencil: ApplianceNames.pencil,
+  changeToRectangle: ApplianceNames.rectangle,
+  changeToEllipse: ApplianceNames.ellipse,
+  changeToEraser: ApplianceNames.eraser,
+  changeToText: ApplianceNames.text,
+  changeToStraight: ApplianceNames.straight,
+  changeToArrow: ApplianceNames.arrow,
+  changeToHand: ApplianceNames.hand,
+};
+
+const withCommand = (key: string): HotKey => ({ key, withCommand: true });
+
+/** Single letters would take keys away from the page around the board, so tools have none by default. */
+export const DefaultHotKeys: HotKeys = Object.freeze({
+  duplicate: withCommand('d'),
+  copy: withCommand('c'),
+  paste: withCommand('v'),
+  undo: withCommand('z'),
+  redo: [withCommand('y'), { key: 'z', withCommand: true, withShift: true }],
+  delete: [{ key: 'Delete' }, { key: 'Backspace' }],
+  lock: withCommand('l'),
+});
+
+const keyboardKind = (): KeyboardKind =>
+  /Mac|iP(hone|ad)/.test(globalThis.navigator?.userAgent ?? '') ? KeyboardKind.Mac : KeyboardKind.Windows;
+
+/** Finds the command of a key. */
+export class HotKeyTable {
+  constructor(
+    private readonly hotKeys: HotKeys = DefaultHotKeys,
+    private readonly kind = keyboardKind(),
+  ) {}
+
+  commandOf(event: KeyboardEvent): HotKeyCommand | undefined {
+    return HOT_KEY_COMMANDS.find((command) =>
+      [this.hotKeys[command] ?? []].flat().some((hotKey) => this.isPressed(hotKey as HotKey, event)),
+    );
+  }
+
+  private isPressed(
+    { key, withCommand: command = false, withShift = false }: HotKey,
+    event: KeyboardEvent,
+  ): boolean {
+    const isCommand = this.kind === KeyboardKind.Mac ? event.metaKey : event.ctrlKey;
+    return (
+      event.key.toLowerCase() === key.toLowerCase() && isCommand === command && event.shiftKey === withShift
+    );
+  }
+}
+
+/** What is typed into a field belongs to the field. */
+export const isTyping = ({ target }: KeyboardEvent): boolean =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || /^(input|textarea|select)$/i.test(target.tagName));

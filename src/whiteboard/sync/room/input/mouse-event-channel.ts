@@ -1,0 +1,113 @@
+import {
+  ApplianceNames,
+  RurorozirEventKind as Kind,
+  type ModelMouseEvent,
+  type Point,
+  type RurorozirEvent,
+  type ScreenFace,
+} from '../../../contract';
+import type { EventsOutput } from './events-channel';
+import type { RadiusSelector } from './radius-selector';
+import { UnderclockingInvoker } from './underclocking-invoker';
+
+export enum MouseEventKind {
+  Down = 'down',
+  Move = 'move',
+  Up = 'up',
+  Leave = 'leave',
+}
+
+/**
+ * Ms between two moves that hit the same things. Every member runs every move, and the log keeps it:
+ * a hovering pointer may lag, a pressed one may not.
+ */
+const HoverMouseEventLimitTimeInterval = 100;
+const MaxMouseEventLimitTimeInterval = 16;
+
+export interface MouseEventDelegate {
+  getWritableScreen(): ScreenFace | undefined;
+  getCurrentApplianceName(): ApplianceNames;
+  getTargetsMap(event: RurorozirEvent, point: Point): Record<string, string> | undefined;
+}
+
+type Receive = (kind: MouseEventKind, event: ModelMouseEvent) => void;
+
+const KINDS: Partial<Record<Kind, MouseEventKind>> = {
+  [Kind.MouseDown]: MouseEventKind.Down,
+  [Kind.SortedTouchStart]: MouseEventKind.Down,
+  [Kind.MouseMove]: MouseEventKind.Move,
+  [Kind.SortedTouchMove]: MouseEventKind.Move,
+  [Kind.MouseUp]: MouseEventKind.Up,
+  [Kind.SortedTouchEnd]: MouseEventKind.Up,
+  [Kind.SortedTouchCancel]: MouseEventKind.Up,
+  [Kind.MouseLeave]: MouseEventKind.Leave,
+};
+
+function kindOf({ kind }: RurorozirEvent): MouseEventKind {
+  const known = KINDS[kind];
+  if (!known) throw new Error(`invalid kind ${kind}`);
+  return known;
+}
+
+const isSameList = (a: readonly string[], b: readonly string[]): boolean =>
+  a.length === b.length && a.every((id, i) => id === b[i]);
+
+/** Turns a screen's events into the model's, with what was hit on this screen. */
+export class MouseEventChannel implements EventsOutput {
+  private readonly hoverInvoker = new UnderclockingInvoker(HoverMouseEventLimitTimeInterval);
+  private latestHitTestIdentifies: readonly string[] = [];
+  private isPressed = false;
+
+  constructor(
+    private readonly radiusSelector: RadiusSelector,
+    private readonly delegate: MouseEventDelegate,
+    private readonly onReceviedMouseEvent: Receive,
+  ) {}
+
+  readonly onStart = (event: RurorozirEvent): void => this.handle(event, MouseEventKind.Down);
+  readonly onEvent = (event: RurorozirEvent): void => this.handle(event, kindOf(event));
+  readonly onCancel = (event: RurorozirEvent): void => this.handle(event, MouseEventKind.Up);
+
+  release(): void {
+    this.hoverInvoker.cancel();
+  }
+
+  private handle(event: RurorozirEvent, kind: MouseEventKind): void {
+    const screen = this.delegate.getWritableScreen();
+    if (!screen) return;
+    this.setPressed(kind);
+    const mouseEvent = this.mouseEventOf(event, screen);
+    const { hitTestIdentifies = [] } = mouseEvent;
+    const isSameHover =
+      event.kind === Kind.MouseMove && isSameList(hitTestIdentifies, this.latestHitTestIdentifies);
+    this.latestHitTestIdentifies = hitTestIdentifies;
+    const deliver = (): void => this.onReceviedMouseEvent(kind, mouseEvent);
+    if (isSameHover && kind === MouseEventKind.Move) return this.hoverInvoker.invoke(deliver);
+    this.hoverInvoker.cancel();
+    deliver();
+  }
+
+  private setPressed(kind: MouseEventKind): void {
+    if (kind !== MouseEventKind.Down && kind !== MouseEventKind.Up) return;
+    this.isPressed = kind === MouseEventKind.Down;
+    this.hoverInvoker.limitDuration = this.isPressed
+      ? MaxMouseEventLimitTimeInterval
+      : HoverMouseEventLimitTimeInterval;
+  }
+
+  private mouseEventOf(event: RurorozirEvent, screen: ScreenFace): ModelMouseEvent {
+    const { pointOnScreen, pointOnScene } = event;
+    return {
+      ...pointOnScene,
+      hitTestIdentifies: this.hit(pointOnScreen, screen),
+      targetsMap: this.delegate.getTargetsMap(event, pointOnScreen),
+    };
+  }
+
+  /** Only these two tools care what lies under the pointer. */
+  private hit({ x, y }: Point, screen: ScreenFace): string[] {
+    const tool = this.delegate.getCurrentApplianceName();
+    if (tool !== ApplianceNames.selector && tool !== ApplianceNames.eraser) return [];
+    return screen.hitTest(x, y, this.radiusSelector.radius(tool, this.isPressed)).map(({ id }) => id);
+  }
+}

@@ -1,0 +1,182 @@
+import {
+  ApplianceNames,
+  RurorozirEventKind as Kind,
+  type BezierCurvePainterFace,
+  type CameraStateRecord,
+  type Commit,
+  type DeviceType,
+  type ModelMouseEvent,
+  type Point,
+  type RurorozirEvent,
+  type ScreenType,
+  type Trigger,
+  type ViewFace,
+} from '../../../contract';
+import type { ViewsHub } from '../../../display/index';
+import { BezierPencilAppliance } from '../pencil/bezier-pencil-appliance';
+import { CustomInputImplement } from './custom-input';
+import { EventsChannel, InputRoute, type EventsInput } from './events-channel';
+import { MouseEventChannel, MouseEventKind, type MouseEventDelegate } from './mouse-event-channel';
+import type { PencilOptions } from './pencil-options';
+import { RadiusSelector } from './radius-selector';
+import { ViewStateObserver } from './view-state-observer';
+
+export interface RoomInputOptions {
+  deviceType: DeviceType;
+  screenType: ScreenType;
+  model: Trigger;
+  /** Whether this client may change the model right now. */
+  canWrite(): boolean;
+  viewsHub: ViewsHub;
+  cameraObserver: { readonly cameraState: CameraStateRecord };
+  pencilOptions: PencilOptions;
+  bezierCurvePainter: BezierCurvePainterFace | null;
+  convertPointToScene(x: number, y: number): Point;
+  onKeyPressed(event: RurorozirEvent): void;
+  onReceivedHandMouseEvent(event: RurorozirEvent): void;
+  onCommit(committer: Commit): void;
+}
+
+const PENCIL_KINDS: Record<MouseEventKind, Kind> = {
+  [MouseEventKind.Down]: Kind.MouseDown,
+  [MouseEventKind.Move]: Kind.MouseMove,
+  [MouseEventKind.Up]: Kind.MouseUp,
+  [MouseEventKind.Leave]: Kind.MouseLeave,
+};
+
+/**
+ * Carries the pointer and the keys of a room's views into its model:
+ *
+ *     view ─▶ EventsChannel ─┬─▶ MouseEventChannel ─▶ BezierPencilAppliance ─▶ model
+ *      one press at a time   ├─▶ MouseEventChannel ─▶ the model's own tools
+ *                            └─▶ the room's hand
+ */
+export class RoomInput {
+  readonly viewStateObserver: ViewStateObserver;
+  readonly bezierPencilAppliance: BezierPencilAppliance;
+  readonly customInput: CustomInputImplement;
+  private readonly inputs = new Map<string, EventsInput>();
+  private readonly views = new Map<string, ViewFace>();
+  private readonly eventsChannel = new EventsChannel((input) => this.routeOf(input));
+  private readonly channels: readonly MouseEventChannel[];
+  /** The end of a press that came when nothing could be written. */
+  private heldUp: (() => Commit | null) | undefined;
+
+  constructor(private readonly options: RoomInputOptions) {
+    const { model, viewsHub, cameraObserver, pencilOptions, bezierCurvePainter, canWrite } = options;
+    this.viewStateObserver = new ViewStateObserver(viewsHub, model);
+    this.bezierPencilAppliance = new BezierPencilAppliance(
+      model,
+      cameraObserver,
+      pencilOptions,
+      bezierCurvePainter,
+      canWrite,
+    );
+    const pencil = this.createChannel((kind, event) =>
+      this.bezierPencilAppliance.pushRurorozirMouseEvent(PENCIL_KINDS[kind], event),
+    );
+    const others = this.createChannel((kind, event) => this.callModel(kind, event));
+    this.channels = [pencil, others];
+    this.eventsChannel.putOutput(InputRoute.NewPencil, pencil);
+    this.eventsChannel.putOutput(InputRoute.Others, others);
+    const hand = options.onReceivedHandMouseEvent;
+    this.eventsChannel.putOutput(InputRoute.Hand, { onStart: hand, onEvent: hand });
+    viewsHub.callbacks.on('onRurorozirEvent', this.onRurorozirEvent);
+    viewsHub.callbacks.on('onCreatedView', this.onCreatedView);
+    viewsHub.callbacks.on('onReleasedView', this.onReleasedView);
+    viewsHub.forEach(this.onCreatedView);
+    this.customInput = new CustomInputImplement(
+      this.eventsChannel.createInput(),
+      options.convertPointToScene,
+    );
+  }
+
+  /** The line is lost: the pointer's rest is no part of the stroke any more. */
+  pause(): void {
+    this.bezierPencilAppliance.pause();
+  }
+
+  /** To be called before new input is let in: a tool must not take it for more of the old press. */
+  resume(): void {
+    if (!this.options.canWrite()) return;
+    const up = this.heldUp;
+    this.heldUp = undefined;
+    if (up) this.commit(up());
+  }
+
+  release(): void {
+    const { callbacks } = this.options.viewsHub;
+    this.pause();
+    this.viewStateObserver.release();
+    for (const channel of this.channels) channel.release();
+    callbacks.off('onRurorozirEvent', this.onRurorozirEvent);
+    callbacks.off('onCreatedView', this.onCreatedView);
+    callbacks.off('onReleasedView', this.onReleasedView);
+  }
+
+  private readonly onRurorozirEvent = (view: ViewFace, event: RurorozirEvent): void => {
+    if (event.kind === Kind.KeyDown || event.kind === Kind.KeyUp) this.options.onKeyPressed(event);
+    else this.inputs.get(view.id)?.pushEvent(event);
+  };
+
+  private readonly onCreatedView = (view: ViewFace): void => {
+    const input = this.eventsChannel.createInput();
+    this.inputs.set(view.id, input);
+    this.views.set(input.id, view);
+  };
+
+  private readonly onReleasedView = (view: ViewFace): void => {
+    const input = this.inputs.get(view.id);
+    if (!input) return;
+    this.inputs.delete(view.id);
+    this.views.delete(input.id);
+    this.eventsChannel.removeInput(input);
+  };
+
+  /** Only the writable view draws. */
+  private routeOf(input: EventsInput): InputRoute {
+    const view = this.views.get(input.id);
+    if (!view || view !== this.options.viewsHub.writableView) return InputRoute.Ignore;
+    const tool = this.tool;
+    if (tool === ApplianceNames.hand) return InputRoute.Hand;
+    return this.options.pencilOptions.shouldUseNewPencil(tool) ? InputRoute.NewPencil : InputRoute.Others;
+  }
+
+  private get tool(): ApplianceNames {
+    return this.options.model.getMemberState().currentApplianceName;
+  }
+
+  private createChannel(
+    handle: (kind: MouseEventKind, event: ModelMouseEvent) => Commit | null,
+  ): MouseEventChannel {
+    const { deviceType, screenType, viewsHub } = this.options;
+    const delegate: MouseEventDelegate = {
+      getWritableScreen: () => viewsHub.writableView?.screen,
+      getCurrentApplianceName: () => this.tool,
+      getTargetsMap: (event, point) => viewsHub.writableView?.getTargetsMap(event, point),
+    };
+    const radiusSelector = new RadiusSelector(deviceType, screenType);
+    return new MouseEventChannel(radiusSelector, delegate, (kind, event) => {
+      if (this.options.canWrite()) this.commit(handle(kind, event));
+      else if (kind === MouseEventKind.Up) this.heldUp = () => handle(kind, event);
+    });
+  }
+
+  private callModel(kind: MouseEventKind, event: ModelMouseEvent): Commit | null {
+    const { model } = this.options;
+    switch (kind) {
+      case MouseEventKind.Down:
+        return model.onMouseDown(event);
+      case MouseEventKind.Move:
+        return model.onMouseMove(event);
+      case MouseEventKind.Up:
+        return model.onMouseUp(event);
+      case MouseEventKind.Leave:
+        return model.onMouseLeave(event);
+    }
+  }
+
+  private commit(committer: Commit | null): void {
+    if (committer) this.options.onCommit(committer);
+  }
+}

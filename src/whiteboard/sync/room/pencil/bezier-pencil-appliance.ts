@@ -1,0 +1,147 @@
+import {
+  RurorozirEventKind as Kind,
+  type BezierCurveFace,
+  type BezierCurvePainterFace,
+  type CameraStateRecord,
+  type Commit,
+  type ModelMouseEvent,
+  type Point,
+  type Trigger,
+} from '../../../contract';
+import type { PencilOptions } from '../input/pencil-options';
+import { CurveFitter } from './curve-fitter';
+import { Fountain } from './fountain';
+import { curveRecord, type StrokePoint } from './stroke';
+
+/** Screen pixels that a curve may stray from the pointer's way. */
+const fitCurveMaxError = 1;
+/** More points than this are not fitted at once. */
+const maxSegmentsPointsCount = 350;
+
+const directionOf = (from: Point, to: Point): Point | undefined => {
+  const length = Math.hypot(to.x - from.x, to.y - from.y);
+  return length > 0 ? { x: (to.x - from.x) / length, y: (to.y - from.y) / length } : undefined;
+};
+
+/**
+ * This member's half of the pencil: it turns the pointer's way into a chain of curves while it is drawn.
+ * Only the last curve of the shape still changes.
+ */
+export class BezierPencilAppliance {
+  private paintingShape: BezierCurveFace | undefined;
+  private extraSteups = 0;
+  /** Where in `points` the shape's last curve begins ... */
+  private curveStartIndex = 0;
+  /** ... and how the stroke arrives there. */
+  private startDirection: Point | undefined;
+  private points: StrokePoint[] = [];
+  private readonly fountain = new Fountain(() => this.gush());
+
+  constructor(
+    private readonly model: Trigger,
+    private readonly cameraObserver: { readonly cameraState: Pick<CameraStateRecord, 'scale'> },
+    private readonly pencilOptions: Pick<PencilOptions, 'shouldCancelPaintingPencil'>,
+    /** Draws a tail that lags behind the pointer; none when what is drawn always ends there. */
+    private readonly bezierCurvePainter: BezierCurvePainterFace | null,
+    private readonly canWrite: () => boolean,
+  ) {}
+
+  /** Gives what can be undone. */
+  pushRurorozirMouseEvent(kind: Kind, event: ModelMouseEvent): Commit | null {
+    switch (kind) {
+      case Kind.MouseDown:
+      case Kind.SortedTouchStart:
+        this.down(event);
+        return null;
+      case Kind.MouseMove:
+      case Kind.SortedTouchMove:
+        this.move(event);
+        return null;
+      case Kind.MouseUp:
+      case Kind.SortedTouchEnd:
+      case Kind.SortedTouchCancel:
+        return this.up(event);
+      case Kind.MouseLeave:
+        return this.paintingShape ? null : this.model.onMouseLeave(event);
+      default:
+        return null;
+    }
+  }
+
+  /** The board can't be changed for now, and the pointer's rest is no part of the stroke. */
+  pause(): void {
+    this.fountain.stop();
+  }
+
+  private down({ x, y }: Point): void {
+    if (!this.paintingShape) {
+      const shape = this.model.createBezierCurve({ x, y });
+      if (!shape) return;
+      this.paintingShape = shape;
+      this.bezierCurvePainter?.startPainting(shape.identifier);
+      this.extraSteups = 0;
+      this.curveStartIndex = 0;
+      this.startDirection = undefined;
+    }
+    this.touchFountain();
+  }
+
+  private move(event: ModelMouseEvent): void {
+    if (!this.paintingShape) return void this.model.onMouseMove(event);
+    const { x, y } = event;
+    const last = this.points.at(-1);
+    const distance = last ? last.distance + Math.hypot(x - last.x, y - last.y) : 0;
+    this.bezierCurvePainter?.pushPoint(x, y);
+    this.points.push({ x, y, distance });
+    if (this.points.length > 1) this.fitCurves();
+    this.touchFountain();
+  }
+
+  private up({ x, y }: Point): Commit | null {
+    const shape = this.paintingShape;
+    if (!shape) return null;
+    this.fountain.stop();
+    this.bezierCurvePainter?.completePainting();
+    this.points = [];
+    this.paintingShape = undefined;
+    if (!this.pencilOptions.shouldCancelPaintingPencil(shape)) return this.model.completePencilPainting(x, y);
+    this.model.cancelPencilPainting(x, y);
+    return null;
+  }
+
+  private fitCurves(): void {
+    const tail = this.points.slice(this.curveStartIndex);
+    const maxError = fitCurveMaxError / this.cameraObserver.cameraState.scale;
+    const fits = CurveFitter.fit(tail, maxError * maxError, this.startDirection);
+    const curves = fits.map((fit) => curveRecord(fit, tail));
+    const extra = Math.min(this.extraSteups, 1);
+    this.extraSteups -= extra;
+    const [first] = curves;
+    if (curves.length === 1) this.model.updateBezierCurveTail(first!, extra);
+    else {
+      this.model.splitBezierCurveTail(curves, extra);
+      this.curveStartIndex += fits.at(-1)!.beginIndex;
+      const { point2, point3 } = curves.at(-2)!;
+      this.startDirection = directionOf(point2, point3);
+    }
+    if (this.points.length > maxSegmentsPointsCount) this.dropOldestPoint();
+  }
+
+  private dropOldestPoint(): void {
+    this.points.shift();
+    this.bezierCurvePainter?.cleanAndKeepPoints(1);
+    this.curveStartIndex = Math.max(0, this.curveStartIndex - 1);
+  }
+
+  private touchFountain(): void {
+    if (this.bezierCurvePainter) this.fountain.touch();
+  }
+
+  /** Lets the drawn tail catch up with a pointer that rests. */
+  private gush(): void {
+    if (!this.canWrite()) return this.fountain.stop();
+    this.model.addBezierCurveExtraSteups();
+    this.extraSteups += 1;
+    if (this.extraSteups >= (this.bezierCurvePainter?.maxExtraSteups ?? 0)) this.fountain.stop();
+  }
+}

@@ -1,0 +1,492 @@
+import { compareStructural } from 'mobx';
+import {
+  ApplianceNames,
+  RoomErrorLevel,
+  RoomPhase,
+  ViewMode,
+  type Commit,
+  type DeviceType,
+  type LibraryNode,
+  type MemberDisplayer,
+  type RoomCallbacks,
+  type RoomCallbackTable,
+  type RoomMemberRecord,
+  type RoomStateRecord,
+  type RurorozirEvent,
+  type SceneStateRecord,
+  type Slice,
+  type Trigger,
+} from '../../contract';
+import {
+  AdminObserverId,
+  copy,
+  RoomRepoter,
+  VennorPhase,
+  type ConnectionStatistics,
+  type PilvoApp,
+  type QualityCommitters,
+  type VennorCallbacks,
+  type VennorImplement,
+} from '../engine/index';
+import { UndoStack } from '../model/undo/undo-stack';
+import { CameraSharing } from './camera-sharing';
+import { DisplayerImplement, type DisplayerOptions, type RoomHooks } from './displayer/displayer';
+import { StateTrigger } from './displayer/state-trigger';
+import type { CustomInputImplement } from './input/custom-input';
+import { PencilOptions } from './input/pencil-options';
+import { RoomInput } from './input/room-input';
+import { OwnMember } from './own-member';
+import { isCutOff, roomPhaseOf } from './room-phase';
+
+export interface RoomOptions extends DisplayerOptions {
+  pilvoApp: PilvoApp;
+  libraryNodeFetcher(): Promise<LibraryNode>;
+  committers?: QualityCommitters;
+  disableDeviceInputs: boolean;
+  disableEraseImage: boolean;
+  rejectWhenReadonlyErrorLevel?: RoomErrorLevel;
+}
+
+export interface ConnectOptions {
+  uuid: string;
+  region: string;
+  roomToken: string;
+  userPayload?: unknown;
+  deviceType: DeviceType;
+  isWritable: boolean;
+  enableDrawPoint: boolean;
+  disableNewPencil: boolean;
+}
+
+/** Made when the model is there. */
+interface Pipeline {
+  input: RoomInput;
+  cameraSharing: CameraSharing;
+  stateTrigger: StateTrigger<RoomStateRecord>;
+}
+
+const memberRecordOf = (member: MemberDisplayer): RoomMemberRecord => ({
+  memberId: member.memberId,
+  deviceType: member.deviceType,
+  information: member.information,
+  memberState: member.memberState,
+});
+
+/** A page that gains or loses a stroke is still the same page. */
+const withoutCounts = ({ scenes, ...place }: SceneStateRecord) => ({
+  ...place,
+  scenes: scenes.map(({ name, ppt }) => ({ name, ppt })),
+});
+
+function userIdOf(userPayload: unknown): string | undefined {
+  const { userId } = (userPayload ?? {}) as { userId?: unknown };
+  return ['string', 'number', 'boolean'].includes(typeof userId) ? String(userId) : undefined;
+}
+
+/** A live room's tie to the whiteboard service: its phases, its state, and who may write. */
+export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
+  uuid = '';
+  roomToken = '';
+  protected readonly vennor: VennorImplement;
+  protected readonly undoStack: UndoStack;
+  private currentPhase = RoomPhase.Connecting;
+  private isWriteBlocked = false;
+  private areInputsDisabled: boolean;
+  private isEraseImageDisabled: boolean;
+  private reconnectingSince = 0;
+  private deviceType!: DeviceType;
+  private pencilOptions!: PencilOptions;
+  private pipeline: Pipeline | undefined;
+  private readonly ownMember = new OwnMember();
+  private readonly repoter: RoomRepoter | undefined;
+
+  constructor(
+    protected readonly options: RoomOptions,
+    callbacks: RoomCallbackTable,
+  ) {
+    super(options, callbacks);
+    const { pilvoApp, logger, userPayload, libraryNodeFetcher, committers } = options;
+    this.areInputsDisabled = options.disableDeviceInputs;
+    this.isEraseImageDisabled = options.disableEraseImage;
+    this.repoter = committers && new RoomRepoter(committers);
+    this.vennor = pilvoApp.createVennor({
+      logger,
+      userPayload,
+      libraryNodeFetcher,
+      callbacks: this.vennorCallbacks(),
+    });
+    this.undoStack = new UndoStack({
+      execute: (steps) => this.applianceManager.execute(steps),
+      onCanUndoStepsUpdate: (steps) =>
+        void this.callbacks.dispatch('onCanUndoStepsUpdate', (listener) => listener(steps)),
+      onCanRedoStepsUpdate: (steps) =>
+        void this.callbacks.dispatch('onCanRedoStepsUpdate', (listener) => listener(steps)),
+    });
+  }
+
+  get applianceManager(): Trigger {
+    return this.vennor.trigger;
+  }
+  get phase(): RoomPhase {
+    return this.currentPhase;
+  }
+  get state(): RoomStateRecord {
+    return this.stateTrigger.state;
+  }
+  get isWritable(): boolean {
+    return this.vennor.isWritable;
+  }
+  /** True when writing is blocked; the name says otherwise, and stays. */
+  get enableWriteNow(): boolean {
+    return this.isWriteBlocked;
+  }
+  get session(): string | undefined {
+    return this.vennor.session;
+  }
+  get slice(): Slice | undefined {
+    return this.vennor.slice;
+  }
+  get customInput(): CustomInputImplement | undefined {
+    return this.pipeline?.input.customInput;
+  }
+
+  get timeDelay(): number {
+    return this.vennor.timeDelay;
+  }
+  set timeDelay(ms: number) {
+    this.vennor.timeDelay = ms;
+  }
+
+  get disableDeviceInputs(): boolean {
+    return this.areInputsDisabled;
+  }
+  set disableDeviceInputs(disabled: boolean) {
+    this.areInputsDisabled = disabled;
+    this.refreshSyncOperations();
+    this.refreshTool();
+  }
+
+  get disableEraseImage(): boolean {
+    return this.isEraseImageDisabled;
+  }
+  set disableEraseImage(disabled: boolean) {
+    this.isEraseImageDisabled = disabled;
+    this.refreshTool();
+  }
+
+  async connect(options: ConnectOptions): Promise<void> {
+    const begunAt = performance.now();
+    const { uuid, region, roomToken, deviceType, isWritable } = options;
+    this.addLogContext({ userId: userIdOf(options.userPayload) });
+    Object.assign(this, { uuid, roomToken, deviceType });
+    this.pencilOptions = new PencilOptions(options.enableDrawPoint, options.disableNewPencil, this.undoStack);
+    try {
+      const connected = await this.vennor.connect({
+        uuid,
+        region,
+        roomToken,
+        connectedPayload: deviceType,
+        isWritable,
+      });
+      this.addLogContext({ session: this.session });
+      this.setupLibraryNode(connected.libraryNode);
+      this.repoter?.commitConnection({ ...connected.statistics, isReconnection: false });
+      this.logger.info('join room success');
+    } catch (error) {
+      this.repoter?.commitDisconnection({ isReconnection: false, duration: performance.now() - begunAt });
+      this.logger.error('join room fail', error);
+      // A board that could not be set up must not leave a member behind.
+      if (this.vennor.phase === VennorPhase.Connected) await this.vennor.disconnect();
+      throw error;
+    }
+  }
+
+  async disconnect(): Promise<void> {
+    if (this.phase === RoomPhase.Disconnected) throw new Error('room did disconnect');
+    await this.vennor.disconnect();
+  }
+
+  /** Resolves when the service has agreed and this client's member has its tool and its view. */
+  async setWritable(writable: boolean): Promise<void> {
+    this.logger.info('set writable', writable);
+    if (writable) {
+      await this.vennor.setWritable(true, this.deviceType);
+      this.becomeWritable();
+    } else {
+      // While the end of a press can still be written.
+      this.cancelGesture();
+      this.viewStateObserver.setReadonlyMode(true);
+      await this.vennor.setWritable(false, '');
+    }
+  }
+
+  /** Shows the board as it was at a moment that a delayed picture shows. */
+  syncBlockTimestamp(timestamp: number): void {
+    this.timeDelay = Math.max(0, Date.now() - timestamp);
+  }
+
+  assertRoomIsConnected(): void {
+    if (this.phase !== RoomPhase.Connected)
+      throw new Error(`you can only call it when room is connected. the phase of room is ${this.phase}`);
+  }
+
+  /** Whether a write may go on. */
+  isRoomEnableModify(): boolean {
+    this.assertRoomIsConnected();
+    if (this.isWritable) return true;
+    const refusal = 'you can only call it when room is writable';
+    if (this.options.rejectWhenReadonlyErrorLevel !== RoomErrorLevel.Warn) throw new Error(refusal);
+    this.logger.warn(refusal);
+    return false;
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this.pipeline?.input.release();
+    this.pipeline?.cameraSharing.release();
+    this.pipeline?.stateTrigger.dispose();
+    this.repoter?.dispose();
+  }
+
+  /** What the views call of the room. */
+  protected abstract roomHooks(): RoomHooks;
+  protected abstract onKeyPressed(event: RurorozirEvent): void;
+  protected abstract onReceivedHandMouseEvent(event: RurorozirEvent): void;
+
+  protected get viewStateObserver() {
+    return this.pipeline!.input.viewStateObserver;
+  }
+  protected get stateTrigger(): StateTrigger<RoomStateRecord> {
+    if (!this.pipeline) throw new Error('the room has no state before it is connected');
+    return this.pipeline.stateTrigger;
+  }
+
+  protected commit(committer: Commit | null): void {
+    if (committer) this.undoStack.commit(committer);
+  }
+
+  protected rememberMember(): void {
+    this.ownMember.remember(this.applianceManager.getMemberState());
+  }
+
+  protected shareCamera(): void {
+    this.pipeline?.cameraSharing.share();
+  }
+
+  /** Ends a stroke in progress where it is. */
+  protected cancelGesture(): void {
+    this.viewsHub?.writableView?.cancelCurrentContinuityEvent();
+  }
+
+  /** The cursor shows the tool, and images can be kept from the eraser. */
+  protected refreshTool(): void {
+    if (!this.pipeline) return;
+    const tool = this.applianceManager.getMemberState().currentApplianceName;
+    const hasCursor = this.isWritable && !this.disableDeviceInputs;
+    this.hubState.putState({
+      cursorClass: hasCursor ? `cursor-${tool}` : null,
+      disalbeImageHit: this.disableEraseImage && tool === ApplianceNames.eraser,
+    });
+  }
+
+  /** The model can be changed right now. */
+  protected get canWrite(): boolean {
+    return this.vennor.phase === VennorPhase.Connected && this.isWritable;
+  }
+
+  private addLogContext(fields: Record<string, string | undefined>): void {
+    this.logger.context = { ...this.logger.context, ...fields };
+  }
+
+  private setupLibraryNode(libraryNode: LibraryNode): void {
+    this.updateLibraryNode(libraryNode, {
+      ...this.roomHooks(),
+      onScreenSizeUpdated: () => this.pipeline?.cameraSharing.onScreenSizeUpdated(),
+    });
+    this.pipeline = this.createPipeline();
+    const { sceneState, globalState } = this.state;
+    this.invisiblePluginNode.isWatching = true;
+    this.dynamicPpt?.setGlobalState(globalState);
+    this.undoStack.setCurrentScenePath(sceneState.scenePath);
+    if (this.isWritable) {
+      this.takeUserId(this.vennor.selfUserId);
+      this.pencilOptions.becomeWritable(this.applianceManager);
+    } else this.viewStateObserver.setReadonlyMode(true);
+    this.refreshSyncOperations();
+    this.refreshTool();
+    this.fetchNextPptSlideIfNeeded(sceneState);
+  }
+
+  private createPipeline(): Pipeline {
+    const { applianceManager: model, cameraObserver, pencilOptions, deviceType } = this;
+    const { screenType } = this.options;
+    const viewsHub = this.viewsHub!;
+    const canWrite = (): boolean => this.canWrite;
+    const { BezierCurvePainter } = this.libraryNode!.modules.TavlaRender;
+    const input = new RoomInput({
+      deviceType,
+      screenType,
+      model,
+      canWrite,
+      viewsHub,
+      cameraObserver,
+      pencilOptions,
+      bezierCurvePainter: BezierCurvePainter ? new BezierCurvePainter([0.1, 0.3, 0.5, 0.7, 0.9, 1]) : null,
+      convertPointToScene: (x, y) => viewsHub.writableView?.screen.convertPointToScene(x, y) ?? { x, y },
+      onKeyPressed: (event) => this.onKeyPressed(event),
+      onReceivedHandMouseEvent: (event) => this.onReceivedHandMouseEvent(event),
+      onCommit: (committer) => this.commit(committer),
+    });
+    const { viewStateObserver } = input;
+    const isConnected = (): boolean => this.phase === RoomPhase.Connected;
+    const sharing = { viewsHub, model, screenType, viewStateObserver, isConnected, canWrite };
+    return {
+      input,
+      cameraSharing: new CameraSharing(sharing),
+      stateTrigger: this.createStateTrigger(model, input),
+    };
+  }
+
+  private createStateTrigger(
+    model: Trigger,
+    { viewStateObserver }: RoomInput,
+  ): StateTrigger<RoomStateRecord> {
+    const { useObservableState, onlyCallbackRemoteStateModify } = this.options;
+    return new StateTrigger<RoomStateRecord>({
+      useObservableState,
+      onlyCallbackRemoteStateModify,
+      getters: {
+        globalState: () => model.getGlobalState(),
+        memberState: () => model.getMemberState(),
+        roomMembers: () => model.getMemberDisplayers().map(memberRecordOf),
+        sceneState: () => this.getCurrentSceneState(),
+        broadcastState: () => viewStateObserver.getBroadcastState(),
+        zoomScale: () => this.cameraObserver.zoomScale,
+        cameraState: () => this.cameraObserver.cameraState,
+      },
+      isQuiet: (key, before, now) =>
+        key === 'sceneState' &&
+        compareStructural(
+          withoutCounts(before as SceneStateRecord),
+          withoutCounts(now as SceneStateRecord),
+        ),
+      onStateChanged: (changed) => this.onStateChanged(changed),
+    });
+  }
+
+  private onStateChanged(changed: Partial<RoomStateRecord>): void {
+    const { globalState, memberState, sceneState } = changed;
+    if (globalState) this.dynamicPpt?.setGlobalState(copy(globalState));
+    if (memberState) this.refreshTool();
+    if (sceneState) {
+      this.undoStack.setCurrentScenePath(sceneState.scenePath);
+      this.fetchNextPptSlideIfNeeded(sceneState);
+    }
+    this.callbacks.dispatch('onRoomStateChanged', (listener) => listener(changed));
+  }
+
+  private becomeWritable(): void {
+    if (!this.isWritable) return;
+    const { applianceManager: model, viewStateObserver } = this;
+    this.pencilOptions.becomeWritable(model);
+    const mode = viewStateObserver.getCurrentMode();
+    const { mode: shared } = model.getViewState();
+    if (shared !== ViewMode.Broadcaster && shared !== mode)
+      this.stateTrigger.activeUpdate(() => model.setViewState({ mode }));
+    viewStateObserver.setReadonlyMode(false);
+    this.shareCamera();
+  }
+
+  private takeUserId(id: number | undefined): void {
+    if (id !== undefined) this.ownMember.enter(id, this.applianceManager);
+    const observerId = id ?? AdminObserverId;
+    this.hubState.putState({ observerId });
+    this.dynamicPpt?.updateObserverId(observerId);
+    this.refreshTool();
+    this.refreshSyncOperations();
+  }
+
+  private onVennorPhase(vennorPhase: VennorPhase): void {
+    this.logger.info('change room phase to', vennorPhase);
+    if (vennorPhase === VennorPhase.Disconnected) this.dispose();
+    const phase = roomPhaseOf(vennorPhase);
+    const isNew = phase !== this.currentPhase;
+    this.currentPhase = phase;
+    if (phase === RoomPhase.Reconnecting) this.loseLine();
+    if (phase === RoomPhase.Connected) this.findLine();
+    this.refreshSyncOperations();
+    if (isNew) this.callbacks.dispatch('onPhaseChanged', (listener) => listener(phase));
+  }
+
+  private loseLine(): void {
+    this.reconnectingSince = performance.now();
+    this.pipeline?.input.pause();
+    if (this.pipeline && this.isWritable) this.ownMember.loseLine(this.viewStateObserver.getCurrentMode());
+  }
+
+  private findLine(): void {
+    this.reconnectingSince = 0;
+    this.ownMember.findLine();
+    this.pipeline?.input.resume();
+    this.shareCamera();
+  }
+
+  /** While nothing can be written, nothing may be drawn. */
+  private refreshSyncOperations(): void {
+    const isBlocked = !this.isWritable || isCutOff(this.phase);
+    const disableRurorozirEvent = isBlocked || this.disableDeviceInputs;
+    if (this.hasLibraryNode && this.phase !== RoomPhase.Disconnected) {
+      this.hubState.putState({ disableRurorozirEvent });
+      this.dynamicPpt?.setDisableInteractive(disableRurorozirEvent);
+    }
+    if (isBlocked === this.isWriteBlocked) return;
+    this.isWriteBlocked = isBlocked;
+    this.callbacks.dispatch('onEnableWriteNowChanged', (listener) => listener(isBlocked));
+  }
+
+  private onModified(): void {
+    if (this.phase !== RoomPhase.Connected || !this.pipeline) return;
+    if (this.viewStateObserver.getCurrentMode() === ViewMode.Follower)
+      this.viewStateObserver.refreshCameraRectangle();
+    this.viewsHub?.forEach((view) => view.refreshRender());
+  }
+
+  private onDisconnectWithError(error: Error): void {
+    if (this.reconnectingSince)
+      this.repoter?.commitDisconnection({
+        isReconnection: true,
+        duration: performance.now() - this.reconnectingSince,
+      });
+    const heard = this.callbacks.dispatch('onDisconnectWithError', (listener) => listener(error));
+    if (!heard) this.logger.error(error);
+  }
+
+  private onReconnected(statistics: ConnectionStatistics): void {
+    this.repoter?.commitConnection({ ...statistics, isReconnection: true });
+  }
+
+  private vennorCallbacks(): VennorCallbacks {
+    const { callbacks, repoter } = this;
+    return {
+      onPhaseChanged: (phase) => this.onVennorPhase(phase),
+      onDisconnectWithError: (error) => this.onDisconnectWithError(error),
+      onModified: () => this.onModified(),
+      onSelfUserIdUpdate: (id) => this.pipeline && this.takeUserId(id),
+      onSessionChanged: (session) => this.addLogContext({ session }),
+      onEventFire: ({ event, payload, authorId }) => this.fireVennorEvent({ event, payload, authorId }),
+      onReconnected: (statistics) => this.onReconnected(statistics),
+      onKickedWithReason: (reason) =>
+        void callbacks.dispatch('onKickedWithReason', (listener) => listener(reason)),
+      onCatchErrorWhenAppendFrame: (frame, error) =>
+        void callbacks.dispatch('onCatchErrorWhenAppendFrame', (listener) => listener(frame, error)),
+      onSliceChanged: (slice) => void callbacks.dispatch('onSliceChanged', (listener) => listener(slice)),
+      ...(repoter && {
+        onReceivedRttReport: (rtt) => repoter.commitStatistics({ rtt }),
+        onIllusionQueueLengthChanged: (illusionQueueLength) =>
+          repoter.commitStatistics({ illusionQueueLength }),
+        onFrameReceivedInterval: (frameReceivedInterval) =>
+          repoter.commitStatistics({ frameReceivedInterval }),
+      }),
+    };
+  }
+}

@@ -1,0 +1,275 @@
+import { createElement, type ReactNode } from 'react';
+import {
+  RoomPhase,
+  RurorozirEventKind as Kind,
+  type Commit,
+  type ComponentSnapshot,
+  type ImageInformation,
+  type MemberStateRecord,
+  type PluginDescription,
+  type Rectangle,
+  type Room,
+  type RoomCallbackTable,
+  type RurorozirEvent,
+  type TextareaBox,
+  type WrappedComponent,
+} from '../../contract';
+import {
+  CursorNames,
+  FloatBar,
+  FloatBarDelegateContext,
+  TextareaHubImplement,
+  type FloatBarDelegate,
+  type PluginOperator,
+} from '../../display/index';
+import { copy } from '../engine/index';
+import { CustomEventsQueue } from './custom-events-queue';
+import { provideRoom } from './displayer/consumers';
+import type { RoomHooks } from './displayer/displayer';
+import { HotKeyTable, isTyping, TOOL_COMMANDS, type HotKeyCommand, type HotKeys } from './hot-keys';
+import type { Attributes, InvisiblePlugin, InvisiblePluginClass } from './plugins/invisible-plugin';
+import type { RoomOptions } from './room-connection';
+import { RoomPages } from './room-pages';
+
+export interface RoomImplementOptions extends RoomOptions {
+  hotKeys?: HotKeys;
+  hasFloatBar: boolean;
+}
+
+/** Pixels by which a copy lies beside its original at most, so that both can be seen. */
+const COPY_OFFSET_PX = 12;
+const randomOffset = (): number => COPY_OFFSET_PX * (Math.random() * 2 - 1);
+
+/** Identifier of a plugin that wasn't inserted. */
+const NO_IDENTIFIER = '';
+
+const HAND_DOWN = [Kind.MouseDown, Kind.SortedTouchStart];
+const HAND_UP = [Kind.MouseUp, Kind.SortedTouchEnd, Kind.SortedTouchCancel];
+
+/** A live whiteboard room, as `joinRoom` gives it. */
+export class RoomImplement extends RoomPages implements Room {
+  private copyBuffer: ComponentSnapshot | null = null;
+  private readonly hotKeyTable: HotKeyTable;
+  private readonly hasFloatBar: boolean;
+  private readonly textareaHub = new TextareaHubImplement();
+  private readonly customEvents = new CustomEventsQueue(this.logger, (event, payload) =>
+    this.vennor.dispatch(event, payload),
+  );
+
+  constructor(options: RoomImplementOptions, callbacks: RoomCallbackTable) {
+    super(options, callbacks);
+    this.hotKeyTable = new HotKeyTable(options.hotKeys);
+    this.hasFloatBar = options.hasFloatBar;
+  }
+
+  get canUndoSteps(): number {
+    return this.undoStack.canUndoSteps;
+  }
+  get canRedoSteps(): number {
+    return this.undoStack.canRedoSteps;
+  }
+
+  /** While true, nothing that this member does can be undone. */
+  get disableSerialization(): boolean {
+    return this.phase !== RoomPhase.Connected || !this.applianceManager.enableExecute;
+  }
+  set disableSerialization(disabled: boolean) {
+    if (!this.isRoomEnableModify()) return;
+    this.applianceManager.setEnableExecute(!disabled);
+    if (disabled) this.copyBuffer = null;
+  }
+
+  setMemberState(partial: Partial<MemberStateRecord>): MemberStateRecord {
+    if (!this.isRoomEnableModify()) return this.state.memberState;
+    if (partial.currentApplianceName) {
+      this.cancelGesture();
+      this.releaseTextareas();
+    }
+    const { memberState, committer } = this.stateTrigger.activeUpdate(() =>
+      this.applianceManager.setMemberStateWithCommitter(partial),
+    );
+    this.commit(committer);
+    this.rememberMember();
+    this.refreshTool();
+    return copy(memberState);
+  }
+
+  memberState(memberId: number): MemberStateRecord {
+    const state = this.applianceManager.getMemberState(memberId);
+    if (!state) throw new Error(`there is no member ${memberId}`);
+    return copy(state);
+  }
+
+  dispatchVennorEvent(event: string, payload: unknown): void {
+    if (this.isRoomEnableModify()) this.customEvents.push(event, payload);
+  }
+
+  undo(): number {
+    if (!this.isRoomEnableModify()) return this.canUndoSteps;
+    this.releaseTextareas();
+    this.undoStack.undo();
+    return this.canUndoSteps;
+  }
+
+  redo(): number {
+    if (this.isRoomEnableModify()) this.undoStack.redo();
+    return this.canRedoSteps;
+  }
+
+  delete(): void {
+    this.edit(() => this.applianceManager.delete());
+  }
+
+  duplicate(): void {
+    this.edit(() => this.applianceManager.duplicate(randomOffset(), randomOffset()));
+  }
+
+  copy(): void {
+    if (this.isRoomEnableModify()) this.copyBuffer = this.applianceManager.copy();
+  }
+
+  paste(): void {
+    const { copyBuffer } = this;
+    this.edit(() => copyBuffer && this.applianceManager.paste(copyBuffer, randomOffset(), randomOffset()));
+  }
+
+  insertImage(image: ImageInformation): void {
+    if (this.isRoomEnableModify()) this.applianceManager.insertImage(image);
+  }
+
+  completeImageUpload(uuid: string, src: string): void {
+    if (this.isRoomEnableModify()) this.applianceManager.completeImageUpload(uuid, src);
+  }
+
+  lockImage(uuid: string, locked: boolean): void {
+    if (this.isRoomEnableModify()) this.applianceManager.lockImage(uuid, locked);
+  }
+
+  createInvisiblePlugin(pluginClass: InvisiblePluginClass, attributes: Attributes): Promise<InvisiblePlugin> {
+    return this.invisiblePluginNode.create(pluginClass, attributes);
+  }
+
+  getInvisiblePlugin(kind: string): InvisiblePlugin | null {
+    return this.invisiblePluginNode.get(kind);
+  }
+
+  insertPlugin(kind: string, description: PluginDescription): string {
+    if (!this.isRoomEnableModify()) return NO_IDENTIFIER;
+    return this.applianceManager.insertPlugin(kind, description).identifier;
+  }
+
+  removePlugin(identifier: string): boolean {
+    return this.isRoomEnableModify() && this.applianceManager.removePlugin(identifier);
+  }
+
+  updatePlugin(identifier: string, description: PluginDescription): boolean {
+    return this.isRoomEnableModify() && this.applianceManager.updatePlugin(identifier, description);
+  }
+
+  getPluginAttributes(identifier: string): Record<string, unknown> | undefined {
+    this.assertRoomIsConnected();
+    return copy(this.applianceManager.getPlugin(identifier)?.attributes);
+  }
+
+  getPluginRectangle(identifier: string): Rectangle | undefined {
+    this.assertRoomIsConnected();
+    const plugin = this.applianceManager.getPlugin(identifier);
+    if (!plugin) return undefined;
+    const { originX, originY, width, height } = plugin;
+    return { originX, originY, width, height };
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this.customEvents.dispose();
+  }
+
+  protected override createWrappedComponents(): readonly WrappedComponent[] {
+    const delegate = this.floatBarDelegate();
+    const FloatBarProvider = ({ children }: { children?: ReactNode }) =>
+      createElement(FloatBarDelegateContext, { value: delegate }, children);
+    return [...super.createWrappedComponents(), provideRoom(this), FloatBarProvider];
+  }
+
+  protected override createPluginOperator(): PluginOperator {
+    return {
+      remove: (identifier) => this.removePlugin(identifier),
+      update: (identifier, description) => this.updatePlugin(identifier, description),
+    };
+  }
+
+  protected override roomHooks(): RoomHooks {
+    return {
+      eventInterrupter: (event) => event instanceof KeyboardEvent && this.interruptKeyboard(event),
+      onTextareaUpdate: (box, identifier, hasText) => this.updateTextarea(box, identifier, hasText),
+      ...(this.hasFloatBar && { floatBarClass: FloatBar, textareaHub: this.textareaHub }),
+      slides: {
+        pptHandler: this.slideHandler(),
+        globalStateUpdater: (partial: Record<string, unknown>) => this.setGlobalState(partial),
+      },
+    };
+  }
+
+  protected override onKeyPressed({ nativeEvent, kind }: RurorozirEvent): void {
+    const event = nativeEvent as KeyboardEvent;
+    const command = isTyping(event) || !this.canWrite ? undefined : this.hotKeyTable.commandOf(event);
+    if (command) {
+      event.preventDefault();
+      this.runHotKey(command, kind);
+    }
+    const name = kind === Kind.KeyDown ? 'onKeyDown' : 'onKeyUp';
+    this.callbacks.dispatch(name, (listener) => listener(event));
+  }
+
+  protected override onReceivedHandMouseEvent({ kind }: RurorozirEvent): void {
+    const isDown = HAND_DOWN.includes(kind);
+    if (!isDown && !HAND_UP.includes(kind)) return;
+    this.hubState.putState({ cursorClass: isDown ? CursorNames.HandGrasp : CursorNames.Hand });
+    this.viewsHub?.writableView?.putState({ handToolActive: isDown });
+  }
+
+  private edit(work: () => Commit | null): void {
+    if (this.isRoomEnableModify()) this.commit(work());
+  }
+
+  private runHotKey(command: HotKeyCommand, kind: Kind): void {
+    const tool = TOOL_COMMANDS[command];
+    if (command === 'lock') {
+      const { applianceManager: model } = this;
+      this.commit(
+        kind === Kind.KeyDown ? model.onKeyDown({ kind: 'lock' }) : model.onKeyUp({ kind: 'lock' }),
+      );
+    } else if (kind !== Kind.KeyDown) return;
+    else if (tool) this.setMemberState({ currentApplianceName: tool });
+    else this[command as 'duplicate' | 'copy' | 'paste' | 'undo' | 'redo' | 'delete']();
+  }
+
+  private interruptKeyboard(event: KeyboardEvent): boolean {
+    let isIntercepted = false;
+    this.callbacks.dispatch('willInterceptKeyboardEvent', (listener) => {
+      if (listener(event)) isIntercepted = true;
+    });
+    if (event.key === 'Escape' && this.canWrite) this.releaseTextareas();
+    return isIntercepted;
+  }
+
+  private updateTextarea(box: TextareaBox, identifier: string, hasText: boolean): void {
+    if (!this.canWrite) return;
+    this.applianceManager.updateTextarea(box, identifier);
+    this.undoStack.onTextareaUpdate(hasText);
+  }
+
+  private floatBarDelegate(): FloatBarDelegate {
+    const { applianceManager: model } = this;
+    return Object.freeze<FloatBarDelegate>({
+      delete: () => this.delete(),
+      duplicate: () => this.duplicate(),
+      lockImages: (locked) => model.lockImages(locked),
+      moveSelectedComponentsToTop: () => model.moveSelectedComponentsToTop(),
+      moveSelectedComponentsToBottom: () => model.moveSelectedComponentsToBottom(),
+      updateTextareaFormat: (format) =>
+        this.edit(() => model.updateTextareaFormat(format, this.textareaHub.getTextareaSizeMap(format))),
+      updateTextareaFontSize: (size) => this.edit(() => model.updateTextareaFontSize(size)),
+    });
+  }
+}

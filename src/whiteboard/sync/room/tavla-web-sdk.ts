@@ -1,0 +1,217 @@
+import { hosts } from '../../../wire/settings';
+import {
+  LoggerReportMode,
+  type DeviceType,
+  type JoinRoomOptions,
+  type RenderEngine,
+  type RoomCallbackTable,
+  type ScreenType,
+  type WrappedComponent,
+} from '../../contract';
+import { injectCustomStyle, Rurorozir, standardizeCameraBound } from '../../display/index';
+import {
+  NetState,
+  PilvoApp,
+  QualityLoggerFactory,
+  TavlaLoggerFactory,
+  type LoggerOptions,
+  type QualityCommitters,
+  type ReconnectionOptions,
+} from '../engine/index';
+import { chooseDevices, chooseRenderEngine } from './devices';
+import type { HotKeys } from './hot-keys';
+import { libraryNodeFetcher } from './library-node';
+import { InvisiblePlugin, type InvisiblePluginClass } from './plugins/invisible-plugin';
+import { createPlugins, PluginsImplement } from './plugins/plugins';
+import { RoomImplement } from './room';
+
+export const TavlaVersion = '2.13.3';
+const DEFAULT_REGION = 'cn-hz';
+
+export interface TavlaWebSdkOptions {
+  /** A team's id and an application's, joined by "/". */
+  appIdentifier: string;
+  deviceType?: DeviceType;
+  screenType?: ScreenType;
+  renderEngine?: RenderEngine;
+  region?: string;
+  /** Handed to whatever draws slides. */
+  pptParams?: Record<string, unknown>;
+  loggerOptions?: LoggerOptions;
+  reconnectionOptions?: ReconnectionOptions;
+  urlInterrupter?(url: string): string;
+  /** Font family to its address. */
+  fonts?: Record<string, string>;
+  handToolKey?: string;
+  fontFamily?: string;
+  plugins?: PluginsImplement;
+  invisiblePlugins?: readonly InvisiblePluginClass[];
+  wrappedComponents?: readonly WrappedComponent[];
+  useObservableState?: boolean;
+  onlyCallbackRemoteStateModify?: boolean;
+  preloadDynamicPPT?: boolean;
+  onTavlaSetupFailed?(error: unknown): void;
+}
+
+export interface TavlaJoinRoomOptions extends JoinRoomOptions {
+  hotKeys?: HotKeys;
+  invisiblePlugins?: readonly InvisiblePluginClass[];
+  wrappedComponents?: readonly WrappedComponent[];
+}
+
+export function parseAppIdentifier(text: string): { teamId: string; appId: string } {
+  const [, teamId, appId] = /^([\w-]+)\/([\w-]+)$/.exec(text) ?? [];
+  if (!teamId || !appId) throw new Error(`find invalid appIdentifier: ${JSON.stringify(text)}`);
+  return { teamId, appId };
+}
+
+const mergeArray = <T>(base: readonly T[], extra: readonly T[] = []): readonly T[] => [
+  ...new Set([...base, ...extra]),
+];
+
+function assertPlugins(plugins: unknown): PluginsImplement {
+  if (plugins instanceof PluginsImplement) return plugins;
+  if (plugins)
+    console.warn(
+      'plugins is not instance of Plugins. plugins will not be working. you should call createPlugins() to create it',
+    );
+  return createPlugins();
+}
+
+function isValidInvisiblePluginClass(pluginClass: InvisiblePluginClass): boolean {
+  if (typeof pluginClass.kind !== 'string') {
+    console.warn("invisible plugin class is invalid. expect `public static readonly kind: string = 'xxx';`");
+    return false;
+  }
+  const isDerived = (pluginClass as { prototype?: unknown }).prototype instanceof InvisiblePlugin;
+  if (!isDerived) console.warn('invisible plugin class is not extends InvisiblePlugin');
+  return isDerived;
+}
+
+const assertInvisiblePlugins = (
+  list: readonly InvisiblePluginClass[] = [],
+): readonly InvisiblePluginClass[] => Object.freeze(list.filter(isValidInvisiblePluginClass));
+
+let hasCursors = false;
+
+/**
+ * The whiteboard, for an application:
+ *
+ *     const sdk = new TavlaWebSdk({ appIdentifier: 'team/app' });
+ *     const room = await sdk.joinRoom({ uuid, roomToken, userPayload: { userId } }, { onRoomStateChanged });
+ *     room.bindHtmlElement(element);
+ *     room.setMemberState({ currentApplianceName: ApplianceNames.pencil });
+ */
+export class TavlaWebSdk {
+  /** One for the page. */
+  static readonly netState = new NetState();
+  readonly deviceType: DeviceType;
+  readonly screenType: ScreenType;
+  readonly renderEngine: RenderEngine;
+  private readonly pilvoApp: PilvoApp;
+  private readonly rurorozir: Rurorozir;
+  private readonly loggers: TavlaLoggerFactory;
+  private readonly qualityLoggers: QualityLoggerFactory | undefined;
+  private readonly plugins: PluginsImplement;
+  private readonly invisiblePlugins: readonly InvisiblePluginClass[];
+
+  constructor(private readonly options: TavlaWebSdkOptions) {
+    const { appIdentifier, loggerOptions = {} } = options;
+    const { teamId, appId } = parseAppIdentifier(appIdentifier);
+    ({ deviceType: this.deviceType, screenType: this.screenType } = chooseDevices(options));
+    this.renderEngine = chooseRenderEngine(options.renderEngine);
+    if ('disableReportLog' in loggerOptions)
+      throw new Error(
+        'loggserOptions.disableReportLog is deprecated. please replace it with reportDebugLogMode or reportQualityMode',
+      );
+    if (loggerOptions.reportQualityMode !== LoggerReportMode.BanReport)
+      this.qualityLoggers = new QualityLoggerFactory(teamId, appId);
+    this.loggers = new TavlaLoggerFactory(teamId, appId, loggerOptions);
+    this.pilvoApp = new PilvoApp({
+      appIdentifier,
+      clientVersion: TavlaVersion,
+      hosts: hosts.whiteboard,
+      netState: TavlaWebSdk.netState,
+      enableAnimationFrame: true,
+      reconnectionOptions: options.reconnectionOptions,
+      onSetupFailed: options.onTavlaSetupFailed,
+    });
+    this.rurorozir = new Rurorozir(this.deviceType);
+    this.plugins = assertPlugins(options.plugins);
+    this.invisiblePlugins = assertInvisiblePlugins(options.invisiblePlugins);
+    if (!hasCursors) injectCustomStyle();
+    hasCursors = true;
+  }
+
+  async joinRoom(options: TavlaJoinRoomOptions, callbacks: RoomCallbackTable = {}): Promise<RoomImplement> {
+    const { uuid, roomToken, userPayload } = options;
+    const region = options.region || this.options.region || DEFAULT_REGION;
+    const room = this.createRoom(options, region, callbacks);
+    await room.connect({
+      uuid,
+      region,
+      roomToken,
+      userPayload,
+      deviceType: this.deviceType,
+      isWritable: options.isWritable ?? true,
+      enableDrawPoint: options.enableDrawPoint ?? false,
+      disableNewPencil: options.disableNewPencil ?? true,
+    });
+    return room;
+  }
+
+  private createRoom(
+    join: TavlaJoinRoomOptions,
+    region: string,
+    callbacks: RoomCallbackTable,
+  ): RoomImplement {
+    const { options, rurorozir, screenType, renderEngine, pilvoApp, plugins } = this;
+    const { userPayload, cursorAdapter, useMultiViews, hotKeys, rejectWhenReadonlyErrorLevel } = join;
+    return new RoomImplement(
+      {
+        pilvoApp,
+        libraryNodeFetcher,
+        logger: this.loggers.createRealtimeLogger(join.uuid, region),
+        committers: this.committersOf(join.uuid, region),
+        rurorozir,
+        screenType,
+        renderEngine,
+        plugins,
+        invisiblePlugins: mergeArray(this.invisiblePlugins, assertInvisiblePlugins(join.invisiblePlugins)),
+        wrappedComponents: mergeArray(options.wrappedComponents ?? [], join.wrappedComponents),
+        userPayload,
+        cursorAdapter,
+        useMultiViews,
+        hotKeys,
+        rejectWhenReadonlyErrorLevel,
+        autoResize: !join.disableAutoResize,
+        cameraBound: standardizeCameraBound(join.cameraBound),
+        disableCameraTransform: join.disableCameraTransform,
+        disableOthersSelectingBox: join.disableOthersSelectingBox,
+        disableDeviceInputs: join.disableDeviceInputs ?? false,
+        disableEraseImage: join.disableEraseImage ?? false,
+        hasFloatBar: Boolean(join.floatBar),
+        userFonts: options.fonts,
+        pptParams: options.pptParams,
+        handToolKey: options.handToolKey,
+        fontFamily: options.fontFamily,
+        preloadDynamicPPT: options.preloadDynamicPPT ?? false,
+        useObservableState: options.useObservableState ?? false,
+        onlyCallbackRemoteStateModify: options.onlyCallbackRemoteStateModify ?? false,
+        urlInterrupter: options.urlInterrupter ?? ((url) => url),
+      },
+      callbacks,
+    );
+  }
+
+  private committersOf(uuid: string, region: string): QualityCommitters | undefined {
+    const { qualityLoggers: loggers } = this;
+    return (
+      loggers && {
+        connection: loggers.createQualityConnectionCommitter(uuid, region),
+        disconnection: loggers.createQualityDisconnectionCommitter(uuid, region),
+        sample: loggers.createQualitySampleCommitter(uuid, region),
+      }
+    );
+  }
+}
