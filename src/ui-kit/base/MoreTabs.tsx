@@ -1,0 +1,44 @@
+import { type ReactNode, useState } from 'react';
+import { classNames } from '../class-names';
+import { Popover } from '../popover/Popover';
+import type { TabEntry } from './Tabs';
+
+interface MoreTabsProps {
+  entries: TabEntry[];
+  icon: ReactNode;
+  activeKey?: string;
+  onChoose?: (key: string) => void;
+}
+
+/** All tabs as a list, for those that don't fit beside each other. */
+export function MoreTabs({ entries, icon, activeKey, onChoose }: MoreTabsProps) {
+  const [isOpen, setOpen] = useState(false);
+  const choose = (key: string) => {
+    setOpen(false);
+    onChoose?.(key);
+  };
+  const list = entries.map(({ key, tab }) => (
+    <button
+      key={key}
+      type="button"
+      className={classNames('option', key === activeKey && 'active')}
+      onClick={() => choose(key)}
+    >
+      {tab}
+    </button>
+  ));
+  return (
+    <Popover
+      visible={isOpen}
+      onVisibleChange={setOpen}
+      placement="bottomRight"
+      transitionName="tabs-slide-up"
+      overlayClassName="option-list"
+      content={list}
+    >
+      <button type="button" className="icon-btn" aria-label="…" aria-expanded={isOpen}>
+        {icon}
+      </button>
+    </Popover>
+  );
+}

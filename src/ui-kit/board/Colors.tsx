@@ -1,0 +1,84 @@
+import { type CSSProperties, useState } from 'react';
+import { classNames } from '../class-names';
+import { Slider } from '../inputs/Slider';
+import { ToolChooser } from './ToolChooser';
+
+const PALETTE = [
+  '#ffffff',
+  '#9b9b9b',
+  '#4a4a4a',
+  '#000000',
+  '#d0021b',
+  '#f5a623',
+  '#f8e71c',
+  '#7ed321',
+  '#9013fe',
+  '#50e3c2',
+  '#0073ff',
+  '#ffc8e2',
+];
+
+export interface ColorsProps {
+  /** Already translated. */
+  label?: string;
+  colors?: string[];
+  activeColor?: string;
+  /** Width of the stroke. */
+  colorSliderMin?: number;
+  colorSliderMax?: number;
+  colorSliderDefault?: number;
+  colorSliderStep?: number;
+  onClick?: (color: string) => void;
+  onSliderChange?: (value: number) => void;
+  hover?: boolean;
+}
+
+const inColor = (color: string) => ({ '--swatch': color }) as CSSProperties;
+
+export function Colors({
+  label,
+  colors = PALETTE,
+  activeColor = '#7ed321',
+  colorSliderMin = 0,
+  colorSliderMax = 100,
+  colorSliderDefault = 50,
+  colorSliderStep = 1,
+  onClick,
+  onSliderChange,
+}: ColorsProps) {
+  const [isOpen, setOpen] = useState(false);
+  const choose = (color: string) => {
+    setOpen(!isOpen);
+    onClick?.(color);
+  };
+  const panel = (
+    <>
+      <Slider
+        aria-label={label}
+        min={colorSliderMin}
+        max={colorSliderMax}
+        defaultValue={colorSliderDefault}
+        step={colorSliderStep}
+        onChange={onSliderChange}
+      />
+      <div className="swatches">
+        {colors.map((color) => (
+          <button
+            key={color}
+            type="button"
+            aria-label={color}
+            aria-pressed={color === activeColor}
+            className={classNames('swatch', color === activeColor && 'active')}
+            style={inColor(color)}
+            onClick={() => choose(color)}
+          />
+        ))}
+      </div>
+    </>
+  );
+  return (
+    <ToolChooser kind="colors" {...{ label, isOpen, panel }} onOpenChange={setOpen}>
+      <span className="color-dot" style={inColor(activeColor)} />
+    </ToolChooser>
+  );
+}

@@ -1,0 +1,71 @@
+import { cleanup, render } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { ClassroomRoot, OrvanaCSSBasement, Pens, type Tool, Toolbar } from '..';
+
+afterEach(cleanup);
+
+const tools = ['selector', 'pencil', 'text', 'eraser', 'move', 'tools'].map((name): Tool => ({
+  value: name,
+  label: `scaffold.${name}`,
+  icon: 'pen',
+  hover: true,
+}));
+
+const board = (content: React.ReactNode, height = 400) =>
+  render(
+    <ClassroomRoot style={{ height }}>
+      <OrvanaCSSBasement />
+      {content}
+    </ClassroomRoot>,
+  );
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+it('opens the pens under the pointer and closes them on choice', async () => {
+  const choose = vi.fn<(pen: string) => void>();
+  board(<Pens label="Pens" isActive onClick={choose} />);
+  await button('Pens').click();
+  expect(choose).not.toHaveBeenCalled();
+  await button('Rectangle').click();
+  expect(choose.mock.calls).toEqual([['square']]);
+  await expect.element(button('Rectangle')).not.toBeInTheDocument();
+});
+
+it('lets the keyboard into the pens and back', async () => {
+  const choose = vi.fn<(pen: string) => void>();
+  board(<Pens label="Pens" isActive onClick={choose} />);
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.element(button('Pencil')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(button('Pens')).toHaveFocus();
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(button('Pencil')).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Enter}');
+  expect(choose.mock.calls).toEqual([['square']]);
+  await expect.element(button('Pens')).toHaveFocus();
+});
+
+it('darkens its lower edge while more tools lie below', async () => {
+  board(<Toolbar tools={tools} />, 200);
+  const bar = document.querySelector('.toolbar')!;
+  const list = document.querySelector('.toolbar-list')!;
+  expect(bar.classList).toContain('toolbar-shadow');
+  list.scrollTop = list.scrollHeight;
+  await vi.waitFor(() => expect(bar.classList).not.toContain('toolbar-shadow'));
+  list.scrollTop = 0;
+  await vi.waitFor(() => expect(bar.classList).toContain('toolbar-shadow'));
+});
+
+it('unfolds once for two quick clicks, as high as its tools when there is room', async () => {
+  const report = vi.fn<(isOpened: boolean) => void>();
+  board(<Toolbar tools={tools} defaultOpened={false} onOpenedChange={report} />);
+  const bar = document.querySelector<HTMLElement>('.toolbar')!;
+  const fold = bar.querySelector('button')!;
+  fold.click();
+  fold.click();
+  await vi.waitFor(() => expect(document.querySelector('.toolbar-list')).not.toBeNull());
+  expect(report.mock.calls).toEqual([[true]]);
+  expect(bar.offsetHeight).toBe(6 * 38 + 52);
+  await vi.waitFor(() => expect(bar.classList).not.toContain('toolbar-shadow'));
+});

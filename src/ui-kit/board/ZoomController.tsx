@@ -1,0 +1,59 @@
+import { IconButton } from '../base/IconButton';
+import { classNames } from '../class-names';
+import { transI18n } from '../i18n/translator';
+import { Icon } from '../icon/Icon';
+
+const LABELS = {
+  max: 'tool.fullScreen',
+  min: 'tool.reduction',
+  'zoom-out': 'tool.zoomOut',
+  'zoom-in': 'tool.zoomIn',
+  backward: 'tool.prev',
+  forward: 'tool.next',
+};
+
+export type ZoomClick = keyof typeof LABELS;
+
+export interface ZoomControllerProps {
+  /** Per cent. */
+  zoomValue?: number;
+  currentPage?: number;
+  totalPage?: number;
+  /** Offers full screen; otherwise the way out of it. */
+  maximum?: boolean;
+  clickHandler?: (type: ZoomClick) => void;
+  className?: string;
+}
+
+/** The pill under the board: full screen, zoom and pages. */
+export function ZoomController({
+  zoomValue = 0,
+  currentPage = 0,
+  totalPage = 0,
+  maximum = false,
+  clickHandler = console.log,
+  className,
+}: ZoomControllerProps) {
+  const button = (type: ZoomClick) => (
+    <IconButton
+      icon={<Icon type={type} size={28} />}
+      label={transI18n(LABELS[type])}
+      placement="top"
+      onClick={() => clickHandler(type)}
+    />
+  );
+  return (
+    <div className={classNames('zoom-controller', className)}>
+      {button(maximum ? 'max' : 'min')}
+      {button('zoom-out')}
+      <span className="zoom-value">{zoomValue}%</span>
+      {button('zoom-in')}
+      <span className="zoom-line" />
+      {button('backward')}
+      <span className="zoom-page">
+        {currentPage}/{totalPage}
+      </span>
+      {button('forward')}
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import { Presence } from 'radix-ui/internal';
+import { classNames } from '../class-names';
+import { ChatMinButton } from './ChatMinButton';
+import { ChatPanel } from './ChatPanel';
+import type { ChatProps } from './chat-props';
+
+/** The chat of the room, or the button that opens it. For a moment both are seen, while one gives way. */
+export function Chat({
+  messages,
+  canChatting,
+  isHost,
+  chatText,
+  showCloseIcon = false,
+  unreadCount = 0,
+  collapse = false,
+  uid: _uid,
+  onCanChattingChange,
+  onText,
+  onSend,
+  onCollapse,
+  onPullFresh,
+  className,
+  ...rest
+}: ChatProps) {
+  const state = { messages, canChatting, isHost, chatText, showCloseIcon };
+  const events = { onCanChattingChange, onText, onSend, onCollapse, onPullFresh };
+  const stateOf = (isOpen: boolean) => ({ inert: !isOpen, 'data-state': isOpen ? 'open' : 'closed' });
+  return (
+    <>
+      <Presence.Root present={collapse}>
+        <div {...rest} {...stateOf(collapse)} className={classNames('chat-min', className)}>
+          <ChatMinButton {...{ unreadCount, onCollapse }} />
+        </div>
+      </Presence.Root>
+      <Presence.Root present={!collapse}>
+        <section {...stateOf(!collapse)} className={classNames('chat', showCloseIcon && 'chat-floating')}>
+          <ChatPanel {...state} {...events} />
+        </section>
+      </Presence.Root>
+    </>
+  );
+}

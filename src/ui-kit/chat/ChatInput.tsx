@@ -1,0 +1,49 @@
+import { type KeyboardEvent, useState } from 'react';
+import { Button } from '../base/Button';
+import { classNames } from '../class-names';
+import { transI18n } from '../i18n/translator';
+
+interface ChatInputProps {
+  chatText?: string;
+  disabled: boolean;
+  onText?: (text: string) => unknown;
+  send: () => Promise<void>;
+}
+
+/** Some browsers report the end of a word before its last key, which then only bears this number. */
+const KEY_OF_INPUT_METHOD = 229;
+
+/** Enter that chooses a word of an input method is no Enter of the text. */
+const isComposing = ({ nativeEvent }: KeyboardEvent) =>
+  nativeEvent.isComposing || nativeEvent.keyCode === KEY_OF_INPUT_METHOD;
+
+export function ChatInput({ chatText = '', disabled, onText, send }: ChatInputProps) {
+  const [isFocused, setFocused] = useState(false);
+  const report = () => {
+    send().catch((error: unknown) => console.error('a chat message was not sent', error));
+  };
+  const press = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || isComposing(event) || event.shiftKey || event.altKey) return;
+    event.preventDefault();
+    if (event.ctrlKey) onText?.(`${chatText}\n`);
+    else report();
+  };
+  return (
+    <div className={classNames('chat-input', isFocused && chatText !== '' && 'chat-input-expanded')}>
+      <textarea
+        className="chat-text"
+        aria-label={transI18n('placeholder.input_message')}
+        placeholder={transI18n('placeholder.input_message')}
+        value={chatText}
+        disabled={disabled}
+        onChange={(event) => onText?.(event.target.value)}
+        onKeyDown={press}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(chatText !== '')}
+      />
+      <Button disabled={disabled} onClick={report}>
+        {transI18n('send')}
+      </Button>
+    </div>
+  );
+}

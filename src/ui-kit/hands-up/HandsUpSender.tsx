@@ -1,0 +1,45 @@
+import type { HandsUpState } from '../../stores/contract/records';
+import { Card } from '../base/Card';
+import { IconButton } from '../base/IconButton';
+import { classNames } from '../class-names';
+import { transI18n } from '../i18n/translator';
+import { Icon } from '../icon/Icon';
+
+export interface HandsUpSenderProps {
+  state?: HandsUpState | '';
+  onClick?: () => unknown;
+  className?: string;
+}
+
+const COLORS: Record<HandsUpState, string> = {
+  default: 'var(--icon-idle)',
+  actived: 'var(--accent)',
+  forbidden: 'var(--icon-muted)',
+};
+
+/** The student's button that raises the hand and takes it down. */
+export function HandsUpSender({ state, onClick, className }: HandsUpSenderProps) {
+  const shown = state || 'default';
+  return (
+    <Card
+      width={40}
+      height={40}
+      borderRadius={20}
+      className={classNames('hands-up-sender', `hands-up-${shown}`, className)}
+    >
+      <IconButton
+        icon={
+          <Icon
+            type={shown === 'default' ? 'hands-up-student' : 'hands-up'}
+            size={28}
+            color={COLORS[shown]}
+          />
+        }
+        label={transI18n('hands_up')}
+        aria-pressed={shown === 'actived'}
+        placement="top"
+        onClick={() => onClick?.()}
+      />
+    </Card>
+  );
+}

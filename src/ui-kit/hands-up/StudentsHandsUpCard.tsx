@@ -1,0 +1,34 @@
+import type { CoVideoUser } from '../../stores/contract/records';
+import { IconButton } from '../base/IconButton';
+import { transI18n } from '../i18n/translator';
+import { Icon } from '../icon/Icon';
+
+export type HandsUpAnswer = (action: 'confirm' | 'cancel', student: CoVideoUser) => unknown;
+
+interface StudentsHandsUpCardProps {
+  /** Those who wait. */
+  students: CoVideoUser[];
+  onClick?: HandsUpAnswer;
+}
+
+export function StudentsHandsUpCard({ students, onClick }: StudentsHandsUpCardProps) {
+  return students.map((student, index) => (
+    <div key={index} className="hands-up-student">
+      <span className="hands-up-name" title={student.userName}>
+        {student.userName}
+      </span>
+      <IconButton
+        icon={<Icon type="checked" fillsBox />}
+        label={transI18n('toast.accept_co_video')}
+        placement="top"
+        onClick={() => onClick?.('confirm', student)}
+      />
+      <IconButton
+        icon={<Icon type="close" />}
+        label={transI18n('toast.reject_co_video')}
+        placement="top"
+        onClick={() => onClick?.('cancel', student)}
+      />
+    </div>
+  ));
+}

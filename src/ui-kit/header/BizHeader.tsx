@@ -1,0 +1,88 @@
+import type { ComponentProps } from 'react';
+import { IconButton } from '../base/IconButton';
+import { Inline } from '../base/Inline';
+import { classNames } from '../class-names';
+import { transI18n } from '../i18n/translator';
+import { Icon, type IconType } from '../icon/Icon';
+import { LayoutHeader } from '../layout/layout';
+import { Popover } from '../popover/Popover';
+import { type NetworkMonitor, SignalPanel } from './SignalPanel';
+
+export interface BizHeaderProps extends Omit<ComponentProps<'header'>, 'title' | 'onClick'> {
+  title?: string;
+  /** "pre-class", "in-class" or "end-class"; anything else keeps the default colour. */
+  classState?: string;
+  classStatusText?: string;
+  isRecording?: boolean;
+  isNative?: boolean;
+  signalQuality?: string;
+  monitor?: NetworkMonitor;
+  userType?: 'teacher' | 'student';
+  onClick: (action: 'record' | 'setting' | 'exit') => unknown;
+}
+
+const SIGNALS: Record<string, IconType> = {
+  excellent: 'good-signal',
+  good: 'normal-signal',
+  bad: 'bad-signal',
+  unknown: 'unknown-signal',
+};
+
+const STATUS_COLORS: Record<string, string> = {
+  'pre-class': 'var(--ink-3)',
+  'in-class': 'var(--ink-3)',
+  'end-class': 'var(--danger)',
+};
+
+/** The bar on top of the room. */
+export function BizHeader({
+  title,
+  classState = '',
+  classStatusText,
+  isRecording = false,
+  isNative = false,
+  signalQuality = '',
+  monitor,
+  userType = 'student',
+  onClick,
+  className,
+  ...rest
+}: BizHeaderProps) {
+  const signal = SIGNALS[signalQuality];
+  return (
+    <LayoutHeader {...rest} className={classNames('biz-header', className)}>
+      <Popover placement="bottomLeft" content={<SignalPanel {...{ monitor, isNative }} />}>
+        <button type="button" className="icon-btn" aria-label={transI18n('signal.status')}>
+          {signal && <Icon type={signal} fillsBox />}
+        </button>
+      </Popover>
+      <div className="biz-header-title">
+        <h1 title={title}>{title}</h1>
+        <Inline
+          className={classNames('biz-header-status', classState === 'end-class' && 'biz-header-ended')}
+          color={STATUS_COLORS[classState]}
+        >
+          {classStatusText}
+        </Inline>
+      </div>
+      {userType === 'teacher' && (
+        <IconButton
+          icon={<Icon type={isRecording ? 'recording' : 'record'} />}
+          label={transI18n(isRecording ? 'biz-header.recording' : 'biz-header.start_record')}
+          className={isRecording ? 'active' : undefined}
+          onClick={() => onClick('record')}
+        />
+      )}
+      <IconButton
+        icon={<Icon type="set" />}
+        label={transI18n('biz-header.setting')}
+        onClick={() => onClick('setting')}
+      />
+      <IconButton
+        icon={<Icon type="exit" />}
+        label={transI18n('biz-header.exit')}
+        onClick={() => onClick('exit')}
+      />
+    </LayoutHeader>
+  );
+}

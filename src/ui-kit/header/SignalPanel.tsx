@@ -1,0 +1,38 @@
+import { transI18n } from '../i18n/translator';
+
+export interface NetworkMonitor {
+  /** Per cent. */
+  cpuUsage: number;
+  /** Milliseconds. */
+  networkLatency: number;
+  /** "excellent", "good", "bad" or "unknown". */
+  networkQuality: string;
+  /** Per cent. */
+  packetLostRate: number;
+}
+
+function Figure({ label, children }: { label: string; children: string }) {
+  return (
+    <span className="signal-figure">
+      {transI18n(label)}:&nbsp;
+      <strong>{children}</strong>
+    </span>
+  );
+}
+
+interface SignalPanelProps {
+  monitor?: Partial<NetworkMonitor>;
+  isNative: boolean;
+}
+
+export function SignalPanel({ monitor = {}, isNative }: SignalPanelProps) {
+  const { cpuUsage, networkLatency, networkQuality = '', packetLostRate } = monitor;
+  return (
+    <div className="signal-panel">
+      <Figure label="signal.delay">{`${networkLatency}ms`}</Figure>
+      <Figure label="signal.lose">{`${packetLostRate}%`}</Figure>
+      <Figure label="signal.status">{networkQuality}</Figure>
+      {isNative && <Figure label="signal.CPU">{`${cpuUsage}%`}</Figure>}
+    </div>
+  );
+}

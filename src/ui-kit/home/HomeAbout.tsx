@@ -1,0 +1,68 @@
+import type { ReactNode } from 'react';
+import { transI18n } from '../i18n/translator';
+import { Icon } from '../icon/Icon';
+import { Logo } from './Logo';
+
+export interface HomeAboutProps {
+  version?: string;
+  publishDate?: string;
+  SDKVersion?: string;
+  classroomVersion?: string;
+  onLookPrivate?: () => unknown;
+  onLookDeclare?: () => unknown;
+  onRegiste?: () => unknown;
+}
+
+function Line({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="about-line">
+      <span>{transI18n(`home-about.${label}`)}</span>
+      {children}
+    </div>
+  );
+}
+
+function Link({ text, onClick }: { text: string; onClick: () => unknown }) {
+  return (
+    <button type="button" className="about-link" onClick={() => onClick()}>
+      {transI18n(`home-about.${text}`)}
+      <Icon type="forward" size={16} />
+    </button>
+  );
+}
+
+const logged = (name: string) => () => console.log(name);
+
+export function HomeAbout({
+  version = '1.1.0',
+  publishDate = '2021.02.22',
+  SDKVersion = '3.3.0',
+  classroomVersion = '1.0',
+  onLookPrivate = logged('onLookPrivate'),
+  onLookDeclare = logged('onLookDeclare'),
+  onRegiste = logged('onRegiste'),
+}: HomeAboutProps) {
+  return (
+    <div className="home-about">
+      <div className="about-header">
+        <Logo size={40} />
+        <div>
+          <div className="about-product">{transI18n('home.header-left-title')}</div>
+          <div className="about-version">Version: Tovra Classroom_{version}</div>
+        </div>
+      </div>
+      <Line label="privacy-policy">
+        <Link text="check" onClick={onLookPrivate} />
+      </Line>
+      <Line label="product-disclaimer">
+        <Link text="check" onClick={onLookDeclare} />
+      </Line>
+      <Line label="sign-up">
+        <Link text="register" onClick={onRegiste} />
+      </Line>
+      <Line label="version-time">{publishDate}</Line>
+      <Line label="sdk-version">Ver {SDKVersion}</Line>
+      <Line label="classroom-version">Ver {classroomVersion}</Line>
+    </div>
+  );
+}

@@ -1,0 +1,31 @@
+import { cleanup, render } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Modal, ModalMask, Select } from '..';
+
+afterEach(cleanup);
+
+const options = ['Default', 'Headset', 'Built in'].map((label, value) => ({ label, value }));
+
+it('is used by keyboard inside a dialog that holds the focus', async () => {
+  const choose = vi.fn<(value: number) => void>();
+  const close = vi.fn<() => void>();
+  render(
+    <ModalMask>
+      <Modal title="Devices" onCancel={close}>
+        <Select aria-label="Microphone" isSearchable options={options} value={0} onChange={choose} />
+      </Modal>
+    </ModalMask>,
+  );
+  const field = page.getByRole('combobox', { name: 'Microphone' });
+  await userEvent.keyboard('{Tab}{Tab}{Enter}');
+  await expect
+    .element(page.getByRole('option', { name: 'Default' }))
+    .toHaveAttribute('aria-selected', 'true');
+  await userEvent.keyboard('{Escape}');
+  expect(close).not.toHaveBeenCalled();
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('{Enter}b{Enter}');
+  expect(choose.mock.calls).toEqual([[2]]);
+  await expect.element(field).toHaveFocus();
+});

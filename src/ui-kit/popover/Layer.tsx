@@ -1,0 +1,92 @@
+import { Portal, Slot } from 'radix-ui';
+import { DismissableLayer, Popper, Presence } from 'radix-ui/internal';
+import { type CSSProperties, type ReactElement, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { useLayerContainer } from '../root';
+import { anchoring, type Placement } from './placement';
+
+/** Pixels between the anchor and what opens beside it. */
+const DISTANCE = 8;
+
+/** Whether it is open, and what the pointer means to it. */
+export interface LayerState {
+  open: boolean;
+  setOpen(open: boolean): void;
+  enter(): void;
+  stay(): void;
+  leave(): void;
+}
+
+interface LayerProps {
+  state: LayerState;
+  placement: Placement;
+  className: string;
+  style?: CSSProperties;
+  role?: 'tooltip';
+  /** Takes a ref and handlers; what the layer's owner doesn't use itself goes to it too. */
+  anchor: ReactElement;
+  anchorProps?: Slot.SlotProps;
+  onPlaced?: (content: HTMLElement) => void;
+  children: ReactNode;
+}
+
+/** A finger doesn't hover. */
+const isTouch = (event: React.PointerEvent) => event.pointerType === 'touch';
+
+/** What opens beside its anchor: the ground of tooltips, popovers and lists. */
+export function Layer(props: LayerProps) {
+  const { state, anchor, anchorProps, placement, onPlaced } = props;
+  const anchorElement = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const container = useLayerContainer();
+  const keepOpenOnAnchor = (event: Event) => {
+    if (anchorElement.current?.contains(event.target as Node)) event.preventDefault();
+  };
+  // The focus would be lost with the element that has it.
+  useLayoutEffect(() => {
+    if (!state.open && content.current?.contains(document.activeElement)) anchorElement.current?.focus();
+  }, [state.open]);
+  const reportPlace = () => {
+    if (content.current) onPlaced?.(content.current);
+  };
+  // One that was still closing is in its place already.
+  useLayoutEffect(() => {
+    if (state.open) reportPlace();
+  });
+  return (
+    <Popper.Root>
+      <Popper.Anchor
+        asChild
+        ref={anchorElement}
+        onPointerEnter={(event) => !isTouch(event) && state.enter()}
+        onPointerLeave={(event) => !isTouch(event) && state.leave()}
+      >
+        <Slot.Root {...anchorProps}>{anchor}</Slot.Root>
+      </Popper.Anchor>
+      <Presence.Root present={state.open}>
+        <Portal.Root asChild container={container}>
+          <DismissableLayer.Root
+            asChild
+            onInteractOutside={keepOpenOnAnchor}
+            onDismiss={() => state.setOpen(false)}
+          >
+            <Popper.Content
+              {...anchoring(placement)}
+              ref={content}
+              sideOffset={DISTANCE}
+              collisionPadding={DISTANCE}
+              onPlaced={reportPlace}
+              role={props.role}
+              className={props.className}
+              style={props.style}
+              data-state={state.open ? 'open' : 'closed'}
+              onPointerEnter={state.stay}
+              onPointerLeave={state.leave}
+            >
+              {props.children}
+            </Popper.Content>
+          </DismissableLayer.Root>
+        </Portal.Root>
+      </Presence.Root>
+    </Popper.Root>
+  );
+}

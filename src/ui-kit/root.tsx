@@ -1,0 +1,17 @@
+import { createContext, type HTMLAttributes, use, useState } from 'react';
+import { classNames } from './class-names';
+
+export const LayerContainer = createContext<HTMLElement | null>(null);
+
+/** Where popovers and lists are put: inside the classroom's root, as the styles end there. */
+export const useLayerContainer = () => use(LayerContainer);
+
+/** The element under which all tokens and rules of the kit hold. */
+export function ClassroomRoot({ className, children, ...rest }: HTMLAttributes<HTMLDivElement>) {
+  const [element, setElement] = useState<HTMLElement | null>(null);
+  return (
+    <div {...rest} ref={setElement} className={classNames('orvana-classroom', className)}>
+      <LayerContainer value={element}>{children}</LayerContainer>
+    </div>
+  );
+}

@@ -1,0 +1,67 @@
+import { Col, Row, Table, TableHeader } from '../base/table';
+import { transI18n } from '../i18n/translator';
+import { isOperable } from './is-operable';
+import type { RosterColumn, RosterProps, RosterRow } from './roster-props';
+import { sortRosterRows } from './sort-roster-rows';
+import { usePinyin } from './pinyin';
+
+type RosterTableProps = Pick<RosterProps, 'role' | 'localUserUuid' | 'onClick'> & {
+  rows: RosterRow[];
+  columns: RosterColumn[];
+  userType?: string;
+};
+
+type CellProps = Omit<RosterTableProps, 'rows' | 'columns'> & { row: RosterRow; column: RosterColumn };
+
+function Cell({ row, column, userType, onClick, ...viewer }: CellProps) {
+  const { key, name, action, render } = column;
+  const operable = isOperable(viewer, row, key);
+  const value = key === 'kickOut' ? undefined : row[key];
+  const content = render ? (
+    render(value, row, operable, userType)
+  ) : (
+    <span title={String(value)}>{value}</span>
+  );
+  if (!action) return content;
+  return (
+    <button
+      type="button"
+      className="icon-btn"
+      title={transI18n(name)}
+      aria-label={transI18n(name)}
+      aria-pressed={key === 'kickOut' ? undefined : Boolean(value)}
+      disabled={!operable}
+      onClick={() => onClick?.(action, row.uid)}
+    >
+      {content}
+    </button>
+  );
+}
+
+export function RosterTable({ rows, columns, role = '', ...rest }: RosterTableProps) {
+  usePinyin(rows.map(({ name }) => name));
+  const visible = columns.filter(
+    ({ visibleRoles = [] }) => !visibleRoles.length || visibleRoles.includes(role),
+  );
+  const align = (index: number) => (index ? 'center' : 'start');
+  return (
+    <Table className="roster-table">
+      <TableHeader>
+        {visible.map(({ key, name }, index) => (
+          <Col key={key} role="columnheader" align={align(index)} title={transI18n(name)}>
+            {transI18n(name)}
+          </Col>
+        ))}
+      </TableHeader>
+      {sortRosterRows(rows).map((row) => (
+        <Row key={row.uid} border={1}>
+          {visible.map((column, index) => (
+            <Col key={column.key} align={align(index)}>
+              <Cell {...{ row, column, role }} {...rest} />
+            </Col>
+          ))}
+        </Row>
+      ))}
+    </Table>
+  );
+}

@@ -1,0 +1,120 @@
+import { memo } from 'react';
+import { classNames } from '../class-names';
+import { RewardPlayer } from '../feedback/RewardPlayer';
+import { Icon } from '../icon/Icon';
+import { Popover } from '../popover/Popover';
+import { isSameTile } from './same-tile';
+import type { VideoPlayerProps } from './tile-props';
+import { TileTools } from './TileTools';
+import { useRewards } from './useRewards';
+import { VolumeIndicator } from './VolumeIndicator';
+
+const REWARD_SIZE = 200;
+/** Milliseconds that a star is shown. */
+const REWARD_TIME = 2000;
+
+function Rewards({ user, stars }: { user: string; stars: number }) {
+  const { running, end } = useRewards(user, stars);
+  return running.map((id) => (
+    <div key={id} className="video-reward">
+      <RewardPlayer width={REWARD_SIZE} height={REWARD_SIZE} duration={REWARD_TIME} onClose={() => end(id)} />
+    </div>
+  ));
+}
+
+interface UserLabelProps {
+  username?: string;
+  micEnabled: boolean;
+  micVolume: number;
+}
+
+function UserLabel({ username, micEnabled, micVolume }: UserLabelProps) {
+  return (
+    <div className="video-label video-user" title={username}>
+      {micEnabled && <VolumeIndicator volume={micVolume} />}
+      <Icon
+        type={micEnabled ? 'microphone-on' : 'microphone-off'}
+        size={14}
+        color={micEnabled ? 'var(--accent)' : 'var(--danger)'}
+      />
+      <span className="video-username">{username}</span>
+    </div>
+  );
+}
+
+/** One participant: the picture is the caller's; name, microphone, stars and tools lie over it. */
+export const VideoPlayer = memo(function VideoPlayer({
+  uid = '',
+  username,
+  stars = 0,
+  micEnabled = false,
+  micVolume = 0,
+  cameraEnabled,
+  whiteboardGranted,
+  isHost,
+  userType = 'student',
+  hideControl,
+  hideOffAllPodium,
+  hideOffPodium,
+  hideStars,
+  hideBoardGranted,
+  hidePrivateChat,
+  privateCallEnabled,
+  isOnPodium,
+  canHoverHideOffAllPodium,
+  controlPlacement,
+  placement,
+  placeholder,
+  onMicClick,
+  onCameraClick,
+  onOffAllPodiumClick,
+  onOffPodiumClick,
+  onWhiteboardClick,
+  onSendStar,
+  onPrivateChat,
+  className,
+  children,
+  ...rest
+}: VideoPlayerProps) {
+  const state = { uid, micEnabled, cameraEnabled, whiteboardGranted, privateCallEnabled, isOnPodium };
+  const offer = { isHost, hideOffAllPodium, hideOffPodium, hideStars, hideBoardGranted, hidePrivateChat };
+  const events = { onMicClick, onCameraClick, onOffAllPodiumClick, onOffPodiumClick };
+  const hostEvents = { onWhiteboardClick, onSendStar, onPrivateChat };
+  const tools = (
+    <TileTools {...{ ...state, ...offer, ...events, ...hostEvents, canHoverHideOffAllPodium, placement }} />
+  );
+  return (
+    <Popover
+      content={hideControl ? undefined : tools}
+      placement={controlPlacement}
+      overlayClassName="tile-tools"
+    >
+      <div
+        role="group"
+        aria-label={username}
+        tabIndex={hideControl ? undefined : 0}
+        {...rest}
+        className={classNames('video-player', className)}
+      >
+        <div className="video-content">
+          {children}
+          {placeholder}
+        </div>
+        {stars > 0 && (
+          <div className="video-label video-stars">
+            <Icon type="star" size={14} />x{stars}
+          </div>
+        )}
+        <div className="video-foot">
+          <UserLabel {...{ username, micEnabled, micVolume }} />
+          {whiteboardGranted && userType === 'student' && (
+            <span className="video-label video-granted">
+              <Icon type="authorized-operate" />
+            </span>
+          )}
+        </div>
+        <Rewards user={String(uid)} stars={stars} />
+      </div>
+    </Popover>
+  );
+}, isSameTile);
