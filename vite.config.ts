@@ -1,9 +1,32 @@
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
+
+/** The script for host pages has a fixed name, without an ending; everything else is named by its content. */
+const EMBED = 'edu_sdk.bundle';
+const EMBED_SOURCE = 'src/embed.ts';
+
+/** The development server builds no files, so it gives out the source in the bundle's place. */
+const embedInDevelopment: Plugin = {
+  name: 'embed-in-development',
+  configureServer(server) {
+    server.middlewares.use((request, _response, next) => {
+      if (request.url === `/${EMBED}`) request.url = `/${EMBED_SOURCE}`;
+      next();
+    });
+  },
+};
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), embedInDevelopment],
   // Chunks and assets load relative to the script that asks, so that a page of another origin can embed it.
   base: './',
-  build: { outDir: 'dist/web', target: 'es2022', sourcemap: true },
+  build: {
+    outDir: 'dist/web',
+    target: 'es2022',
+    sourcemap: true,
+    rolldownOptions: {
+      input: { index: 'index.html', record: 'record.html', [EMBED]: EMBED_SOURCE },
+      output: { entryFileNames: ({ name }) => (name === EMBED ? EMBED : 'assets/[name]-[hash].js') },
+    },
+  },
 });

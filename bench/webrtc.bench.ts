@@ -57,7 +57,7 @@ class Measurement {
     const person = await this.openClient();
     const token = await this.services.token('rtc', { channel, uid });
     const seat = [this.services.settings.appId, channel, token, uid] as const;
-    await person.page.evaluate(`globalThis.firstPicture = ${firstPicture}`);
+    await person.page.evaluate(`globalThis.firstPicture = ${String(firstPicture)}`);
     const time = await person.page.evaluate(async (args) => {
       const start = performance.now();
       const shown = (globalThis as unknown as { firstPicture: typeof firstPicture }).firstPicture();
@@ -74,7 +74,7 @@ class Measurement {
     const key = await this.services.token('rtc', { channel, uid });
     const { installGatewayClient } = await import('../tests/support/gateway-page');
     await person.page.evaluate(installGatewayClient, { channel, codec: 'vp8' });
-    await person.page.evaluate(`globalThis.firstPicture = ${firstPicture}`);
+    await person.page.evaluate(`globalThis.firstPicture = ${String(firstPicture)}`);
     const time = await person.page.evaluate(
       async (request) => {
         const start = performance.now();
@@ -167,7 +167,7 @@ class Measurement {
   private async loadAndClose(person: Person): Promise<number> {
     const load = await this.load(person);
     const pictures = await person.framesDecoded();
-    if (pictures.some((count) => count === 0)) throw new Error(`a picture is missing: ${pictures}`);
+    if (pictures.some((count) => count === 0)) throw new Error(`a picture is missing: ${pictures.join()}`);
     await person.close();
     return load;
   }

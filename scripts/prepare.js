@@ -12,7 +12,7 @@ const OLDEST_NODE = [20, 19];
 
 /** What a build is made from. */
 const SOURCES = ['src', 'local-services', 'public', 'index.html', 'record.html', 'package-lock.json'];
-const CONFIGS = ['vite.config.ts', 'vite.services.config.ts', 'vite.embed.config.ts'];
+const CONFIGS = ['vite.config.ts', 'vite.services.config.ts'];
 
 /** Says what is wrong in one line and ends. */
 export function stop(line) {
@@ -80,7 +80,6 @@ export async function buildAll() {
   console.log('Building …');
   const vite = path.join(ROOT, 'node_modules', 'vite', 'bin', 'vite.js');
   for (const config of CONFIGS) {
-    if (!existsSync(path.join(ROOT, config))) continue;
     const { code, output } = await run(process.execPath, [vite, 'build', '-c', config], { quiet: true });
     if (code !== 0)
       stop(/ENOSPC/.test(output) ? 'The disk is full: the build needs about 50 MB.' : output.trim());

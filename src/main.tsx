@@ -1,4 +1,17 @@
 import { createRoot } from 'react-dom/client';
-import { localServices } from './wire/settings';
+import { TestAppRoot } from './app/TestAppRoot';
+import './infra/api';
+import { eduSDKApi } from './services/edu-sdk-api';
+import { homeApi } from './services/home-api';
+import { GlobalStorage } from './services/storage';
+import { hosts, localServices } from './wire/settings';
 
-createRoot(document.getElementById('root')!).render(<h1>Classroom on port {localServices().port}</h1>);
+/** The application's own page: it stands in for a host page. */
+const storage = new GlobalStorage();
+storage.useSessionStorage();
+
+const { appId } = localServices();
+eduSDKApi.updateConfig({ sdkDomain: hosts.developmentRestDomain, appId });
+homeApi.updateConfig({ appId });
+
+createRoot(document.getElementById('root')!).render(<TestAppRoot storage={storage} />);

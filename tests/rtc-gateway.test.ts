@@ -1,3 +1,4 @@
+import { createSocket } from 'node:dgram';
 import { expect, it, vi } from 'vitest';
 import type { Person } from './support/browser';
 import { BOTH, publish, subscribe, takeSeat, ticketFor } from './support/gateway';
@@ -149,4 +150,29 @@ it('heals a dead connection, and keeps nothing once everybody has gone', async (
   await expect
     .poll(() => services().state(), { timeout: 5000 })
     .toMatchObject({ rtc: { channels: {}, connections: 0 } });
+});
+
+it('goes on when strangers send packets to its port', async () => {
+  const [anna, ben] = [await sit('strangers', 1), await sit('strangers', 2)];
+  await publish(anna);
+  await subscribe(ben, 1);
+  const answer = await ben.page.evaluate(() => keptMedia.connections[0]!.remoteDescription!.sdp);
+  const [, host, port] = /udp \d+ (\S+) (\d+)/.exec(answer)!;
+  const stranger = createSocket('udp4');
+  const packets = [
+    // A farewell and a new greeting of the handshake, in the clear and with a forged sign of encryption.
+    ...[0, 1].flatMap((epoch) => [
+      [21, 254, 253, 0, epoch, 0, 0, 0, 0, 0, 9, 0, 2, 1, 0],
+      [22, 254, 253, 0, epoch, 0, 0, 0, 0, 0, 9, 0, 12, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0],
+    ]),
+    // By first byte: address checks, handshake, media and its reports, and what belongs to nobody.
+    ...[0, 1, 20, 25, 64, 128, 129, 255].flatMap((first) =>
+      [1, 13, 60, 1400].map((length) => Buffer.alloc(length, 0xff).fill(first, 0, 1)),
+    ),
+  ];
+  for (const packet of packets)
+    await new Promise((sent) => stranger.send(Buffer.from(packet), Number(port), host, sent));
+  stranger.close();
+  expect(await seesAndHears(ben)).toBe(true);
+  expect(await pushesOf(ben)).not.toContain('ON_P2P_LOST');
 });

@@ -19,8 +19,8 @@ test('two people in a small class see exactly the messages of what they do', asy
   await tom.stream('PUT', amy, amy.streamUuid, { audioState: 0, generateToken: false });
   amy.socket!.terminate();
 
-  await tom.hear(10);
-  const first = { sequence: 2, cmd: 40 };
+  await tom.hear(11);
+  const first = { sequence: 3, cmd: 40 };
   expect(tom.heard).toMatchObject([
     first,
     { cmd: 4, data: { changeProperties: { students: { amy2: { name: 'amy', reward: 0 } } } } },
@@ -35,5 +35,5 @@ test('two people in a small class see exactly the messages of what they do', asy
     { cmd: 20, data: { offlineUsers: [{ userUuid: 'amy2', type: 1, streams: [{ state: 0 }] }] } },
     { cmd: 4, data: { changeProperties: { processes: { handsUp: { accepted: [] } } } } },
   ]);
-  expect(tom.heard.map(({ sequence }) => sequence)).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10]);
+  expect(tom.heard.map(({ sequence }) => sequence)).toEqual([3, 4, 5, 6, 7, 8, 9, 10, 11]);
 });

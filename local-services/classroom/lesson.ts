@@ -21,17 +21,24 @@ export function setPhase(room: Room, phase: ClassPhase, by: Member | null): void
   });
 }
 
-/** Ends and closes the class when its time is over. Gives the time of the next step, if there is one. */
+/** Starts, ends and closes the class by its schedule. Gives the time of the next step, if there is one. */
 export function keepSchedule(room: Room): number | null {
   if (room.state.state === ClassPhase.closed) return null;
-  const end = room.schedule.startTime + room.schedule.duration * 1000;
+  const { startTime, duration } = room.schedule;
+  const end = startTime + duration * 1000;
   const close = end + room.rules.closeDelaySeconds * 1000;
   if (room.now() >= close) {
     setPhase(room, ClassPhase.closed, null);
     room.closedAt = close;
     return null;
   }
-  if (room.now() < end) return end;
+  if (room.now() < startTime) return startTime;
+  if (room.now() < end) {
+    // Once: a teacher may take it back.
+    if (!room.hasBegun && room.state.state === ClassPhase.before) setPhase(room, ClassPhase.running, null);
+    room.hasBegun = true;
+    return end;
+  }
   // Once: a teacher may go on until the room closes.
   if (!room.isTimeUp && room.state.state !== ClassPhase.ended) setPhase(room, ClassPhase.ended, null);
   room.isTimeUp = true;

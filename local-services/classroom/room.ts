@@ -88,6 +88,8 @@ export class Room {
   private isDescribed = false;
   private isScheduled = false;
   isTimeUp = false;
+  /** The time of its start has come. */
+  hasBegun = false;
   /** When the class was closed or is due to be; ms. */
   closedAt = 0;
 

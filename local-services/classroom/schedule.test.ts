@@ -11,9 +11,9 @@ afterAll(() => services.close());
 const shiftClock = (offset: number) =>
   fetch(`${services.address}/test/clock`, { method: 'POST', body: JSON.stringify({ offset }) });
 
-test('a class ends and closes when its time is over; later its name opens a new one', async () => {
+test('a class starts, ends and closes by its schedule; later its name opens a new one', async () => {
   const tom = new Person(services, 'tom', 'math', Role.teacher);
-  const startTime = Date.now();
+  const startTime = Date.now() + 60_000;
   const schedule = { startTime: String(startTime), duration: '600' };
   const first = (await tom.checkIn(schedule)).data as unknown as CheckIn;
   expect(first).toMatchObject({
@@ -28,15 +28,17 @@ test('a class ends and closes when its time is over; later its name opens a new 
   expect((await tom.checkIn({ startTime: 5, duration: 5 })).data).toMatchObject({ startTime, duration: 600 });
   await tom.join();
 
-  await shiftClock(601_000);
-  await tom.until(() => tom.heard.at(-1)?.data.state === 2);
+  await shiftClock(60_000);
+  await tom.until(() => tom.heard.at(-1)?.data.state === 1);
   await shiftClock(661_000);
+  await tom.until(() => tom.heard.at(-1)?.data.state === 2);
+  await shiftClock(721_000);
   await tom.until(() => tom.heard.at(-1)?.data.state === 3);
   expect((await tom.checkIn()).code).toBe(ReplyCode.classEnded);
 
-  await shiftClock(661_000 + 600_000);
+  await shiftClock(721_000 + 600_000);
   const next = (await tom.checkIn()).data as unknown as CheckIn;
-  expect(next.state).toBe(0);
+  expect(next.state).toBe(1);
   expect(next.board.boardId).toMatch(/^[0-9a-f]{32}$/);
   expect(next.board.boardId).not.toBe(first.board.boardId);
 });

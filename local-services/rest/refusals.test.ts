@@ -150,5 +150,5 @@ test('whatever is malformed gets an answer', async () => {
   ];
   for (const [method, path, body, code] of cases)
     expect([path, (await raw(method, path, body)).code]).toEqual([path, code]);
-  expect((await snapshot(tom)).sequence).toBe(3);
+  expect((await snapshot(tom)).sequence).toBe(4);
 });

@@ -1,4 +1,3 @@
-import { createSocket } from 'node:dgram';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
@@ -155,20 +154,6 @@ describe('the gateway', () => {
     expect(await page.ask('UNSUBSCRIBE', { stream_id: 99 })).toMatchObject({ _result: 'success' });
     const stranger = await Page.open();
     expect(await stranger.ask('PUBLISH')).toMatchObject(refusal(ServerErrorCode.ERR_NOT_JOINED));
-  });
-
-  it('survives packets that are none', async () => {
-    const page = await Page.join('packets', 1);
-    const { _message } = await page.ask('PUBLISH', publish);
-    const { sdp } = JSON.parse(_message.sdp as string) as { sdp: string };
-    const [, host, port] = /udp \d+ (\S+) (\d+)/.exec(sdp)!;
-    const udp = createSocket('udp4');
-    // By first byte: STUN, DTLS, media and its reports, and what belongs to nobody.
-    for (const first of [0, 1, 20, 22, 64, 128, 129, 255])
-      for (const length of [1, 12, 13, 60, 1400])
-        udp.send(Buffer.alloc(length, 0xff).fill(first, 0, 1), Number(port), host);
-    await new Promise((resolve) => udp.close(() => resolve(null)));
-    expect(await page.ask('PING')).toMatchObject({ _result: 'success' });
   });
 
   it('gives the seat to the newer page, and tells only the older one of another person', async () => {

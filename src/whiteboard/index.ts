@@ -3,7 +3,8 @@ import { injectStyle } from './display/index';
 
 // A host page may have a mobx of its own: neither must meet the other's observables.
 configure({ isolateGlobalState: true });
-injectStyle();
+// Tests of the stores have no page.
+if (globalThis.document) injectStyle();
 
 /** The shared whiteboard. See `TavlaWebSdk`. */
 export { autorun, reaction } from 'mobx';

@@ -9,6 +9,8 @@ const people = usePeople();
 
 async function enter(channel: string, uid: number): Promise<Person> {
   const person = await openClient(services(), people);
+  // The fake microphone's beeps are short.
+  await person.page.evaluate(() => OrvanaRTC.setParameter('AUDIO_SOURCE_VOLUME_UPDATE_INTERVAL', 50));
   await join(services(), person, channel, uid);
   return person;
 }
@@ -113,4 +115,92 @@ it('sends a small picture to those who ask for it', async () => {
   await anna.page.evaluate(() => client.disableDualStream());
   await ben.page.evaluate(() => client.setRemoteVideoStreamType(1, 0));
   await expect.poll(width, { timeout: 5000 }).toBe(640);
+});
+
+it('sends the microphone as loud as it is set', async () => {
+  const { anna, ben } = await call('volume');
+  const loudest = async (duration: number) => {
+    const levels = [];
+    for (const end = Date.now() + duration; Date.now() < end;) levels.push(await level(ben));
+    return Math.max(...levels);
+  };
+  await anna.page.evaluate(() => microphone.setVolume(0));
+  // What is under way is still heard.
+  await expect.poll(() => loudest(1500), { timeout: 10_000 }).toBeLessThan(0.001);
+  await anna.page.evaluate(() => microphone.setVolume(100));
+  await expect.poll(() => loudest(1500), { timeout: 10_000 }).toBeGreaterThan(0.01);
+});
+
+it.each([
+  ['sender', 1],
+  ['receiver', 2],
+])(
+  'makes a new connection for one that the gateway has lost, at the second try too: %s',
+  async (who, uid) => {
+    const { anna, ben } = await call(who);
+    const person = uid === 1 ? anna : ben;
+    const told = await news(person);
+    await services().stage({
+      match: uid === 1 ? 'rtc PUBLISH' : 'rtc SUBSCRIBE',
+      result: 'failed',
+      times: 1,
+    });
+    const p2pid = await person.page.evaluate(() => {
+      const [connection] = [client._highStream, ...client._remoteStream.values()].filter(Boolean);
+      return connection!.pc.ID;
+    });
+    const message = { _type: 'ON_P2P_LOST', _message: { p2pid } };
+    await services().push('rtc', { room: who, user: `${uid}`, message });
+    await expect.poll(told, { timeout: 5000 }).toContain('media-reconnect-end 1');
+    await seesAndHears(ben);
+  },
+);
+
+it('shows a shared screen beside the camera, and outlives its end', async () => {
+  const { anna, ben } = await call('screen');
+  const token = await services().token('rtc', { channel: 'screen', uid: 100 });
+  const seat = [services().settings.appId, 'screen', token, 100] as const;
+  const sharing = anna.page.evaluateHandle(async (args) => {
+    const sharer = OrvanaRTC.createClient({ mode: 'live', codec: 'vp8', role: 'host' });
+    const screen = await OrvanaRTC.createScreenVideoTrack({ encoderConfig: '720p' });
+    await sharer.join(...args);
+    await sharer.publish(screen);
+    return sharer;
+  }, seat);
+  const sharer = await sharing;
+  await expect.poll(() => ben.framesDecoded().then((frames) => frames.filter(Boolean))).toHaveLength(2);
+  const told = await news(ben);
+  await sharer.evaluate((second) => second.leave());
+  await expect.poll(told).toEqual(['user-unpublished 100 video', 'user-left 100 LEAVE']);
+  await seesAndHears(ben);
+});
+
+it('knows what the browser can do', async () => {
+  const { page } = await openClient(services(), people);
+  expect(await page.evaluate(() => OrvanaRTC.checkSystemRequirements())).toBe(true);
+  const { video, audio } = await page.evaluate(() => OrvanaRTC.getSupportedCodec());
+  expect([video[0], ...audio]).toEqual(['VP8', 'OPUS']);
+});
+
+it('tells a living picture from a still one', async () => {
+  const person = await openClient(services(), people);
+  const check = (isLiving: boolean) =>
+    person.page.evaluate(async (moves) => {
+      const canvas = document.createElement('canvas');
+      const context = canvas.getContext('2d')!;
+      const paint = () => {
+        context.fillStyle = `hsl(${Math.random() * 360} 100% 50%)`;
+        context.fillRect(0, 0, canvas.width, canvas.height);
+      };
+      paint();
+      const timer = moves && setInterval(paint, 60);
+      const [mediaStreamTrack] = canvas.captureStream().getVideoTracks();
+      const track = OrvanaRTC.createCustomVideoTrack({ mediaStreamTrack: mediaStreamTrack! });
+      const start = Date.now();
+      const isActive = await OrvanaRTC.checkVideoTrackIsActive(track, 300);
+      clearInterval(timer || undefined);
+      return { isActive, isQuick: Date.now() - start < 900 };
+    }, isLiving);
+  expect(await check(true)).toEqual({ isActive: true, isQuick: true });
+  expect(await check(false)).toEqual({ isActive: false, isQuick: false });
 });

@@ -55,8 +55,6 @@ export async function writeClientPage(folder: string): Promise<void> {
 /** Runs in the page. The client receives and plays everybody who sends. */
 function installClient(config: ClientConfig): void {
   globalThis.told = [];
-  // The fake microphone's beeps are short.
-  OrvanaRTC.setParameter('AUDIO_SOURCE_VOLUME_UPDATE_INTERVAL', 50);
   globalThis.client = OrvanaRTC.createClient(config);
   const nameOf = (value: unknown): string =>
     value instanceof Object ? String((value as RemoteUser).uid) : String(value);

@@ -9,7 +9,6 @@ import {
 } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
 import type { GatewayClient } from '../signalling/gateway';
-import { startSession } from './join';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import {
   handleConnectionState,
@@ -28,6 +27,7 @@ import {
 } from './remote-users';
 import { reported } from './reported';
 import { reset } from './reset';
+import { startSession } from './session';
 
 /** Everything that a client hears from its gateway, and who deals with it. */
 export function handleGatewayEvents(client: OrvanaRTCClient, gateway: GatewayClient): void {

@@ -7,7 +7,6 @@ import {
   errorText,
   logger,
   OrvanaRTCError,
-  randomId,
   type BitrateLimit,
   type JoinInfo,
   type Uid,
@@ -23,7 +22,7 @@ import {
 import { wrapSecret } from './encryption';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
-import { reset } from './reset';
+import { newSessionId, startSession } from './session';
 
 /** Ms after which a join that still goes on is reported, and how the report counts it. */
 const SLOW_JOIN = 5000;
@@ -31,7 +30,6 @@ const SLOW_JOIN_SECONDS = 5;
 /** Ms; the log of a join follows when the call itself needs the line no more. */
 const LOG_UPLOAD_DELAY = 5000;
 const MAX_TOKEN_LENGTH = 2047;
-const SESSION_ID_DIGITS = 32;
 
 export interface JoinRequest {
   appid: string;
@@ -39,26 +37,6 @@ export interface JoinRequest {
   token: string | null;
   uid?: Uid | null;
   optionalInfo?: string;
-}
-
-export const newSessionId = (): string => randomId(SESSION_ID_DIGITS).toUpperCase();
-
-/** Announces a new session for the reports. Without an id: a new one for the join that goes on. */
-export function startSession(
-  client: OrvanaRTCClient,
-  sid?: string,
-  about?: { channel: string; appId: string },
-): void {
-  const id = sid ?? newSessionId();
-  const tag = `[${client._clientId}]`;
-  if (sid) logger.debug(`${tag} new Session ${sid}`);
-  else logger.debug(`${tag} renewSession ${client._sessionId} => ${id}`);
-  const joinInfo = client._joinInfo ?? client._gateway.joinInfo;
-  const cname = about?.channel ?? joinInfo?.cname;
-  const appid = about?.appId ?? joinInfo?.appId;
-  if (cname && appid) reporter.sessionInit(id, { cname, appid, mode: client._config.mode });
-  client._sessionId = id;
-  if (joinInfo) joinInfo.sid = id;
 }
 
 function checkRequest({ appid, channel, token, uid, optionalInfo }: JoinRequest): void {
@@ -209,20 +187,3 @@ function rollBack(client: OrvanaRTCClient, failure: unknown, cancelToken: AbortS
   client._gateway.state = 'DISCONNECTED';
   return error;
 }
-
-/** The gateway needs no good-bye from somebody who wasn't there yet. */
-export const leaveChannel = (client: OrvanaRTCClient): Promise<void> =>
-  reported(client, 'LEAVE', undefined, async () => {
-    const tag = `[${client._clientId}]`;
-    logger.info(`${tag} Leaving channel`);
-    reset(client);
-    const unlock = await client._leaveMutex.lock();
-    try {
-      if (client.connectionState === 'DISCONNECTED')
-        return logger.info(`${tag} Leaving channel repeated, success`);
-      await client._gateway.leave(client.connectionState !== 'CONNECTED');
-      logger.info(`${tag} Leaving channel success`);
-    } finally {
-      unlock();
-    }
-  });

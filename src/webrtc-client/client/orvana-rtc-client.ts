@@ -32,7 +32,9 @@ import { StatsCollector } from '../transport';
 import type { ClientConfig } from './config';
 import { setUpClient } from './construction';
 import * as dataMessages from './data-messages';
-import { joinChannel, leaveChannel } from './join';
+import * as dualStream from './dual-stream';
+import { joinChannel } from './join';
+import { leaveChannel } from './leave';
 import * as notOffered from './not-offered';
 import * as publishing from './publish';
 import type { RemoteUser } from './remote-user';
@@ -151,16 +153,16 @@ export class OrvanaRTCClient extends SdkEventEmitter<ClientEvents<RemoteUser>> {
 
   /** For the next low stream. */
   setLowStreamParameter(parameter: LowStreamParameter): void {
-    publishing.setLowStreamParameter(this, parameter);
+    dualStream.setLowStreamParameter(this, parameter);
   }
 
   /** Sends the video a second time, small, for receivers who ask for it. */
   enableDualStream(): Promise<void> {
-    return publishing.enableDualStream(this);
+    return dualStream.enableDualStream(this);
   }
 
   disableDualStream(): Promise<void> {
-    return publishing.disableDualStream(this);
+    return dualStream.disableDualStream(this);
   }
 
   subscribe(user: RemoteUser, mediaType: 'audio'): Promise<RemoteAudioTrack>;

@@ -1,25 +1,19 @@
 import {
-  CapabilityFlags,
   ErrorCode,
   errorText,
   logger,
   OrvanaRTCError,
   SdkParameters,
   uniqueItems,
-  type JoinInfo,
   type LocalTrackPublisherFace,
-  type LowStreamParameter,
 } from '../foundation';
-import { reporter } from '../foundation/reporting/event-reporter';
 import { LocalTrack, LocalVideoTrack } from '../media';
 import { configDistribute } from '../signalling/access';
 import { LocalTrackPublisher } from '../transport';
+import { closeLowStream, publishLowStream, videoOf } from './dual-stream';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
-import { watchMedia } from './reconnection';
 import { reported } from './reported';
-
-/** Kbps in `bitrate`. */
-const DEFAULT_LOW_STREAM = { width: 160, height: 120, framerate: 15, bitrate: 50 };
+import { checkJoined, closeStreams, openStream } from './streams';
 
 const listOf = (tracks: LocalTrack | LocalTrack[]): LocalTrack[] =>
   Array.isArray(tracks) ? tracks : [tracks];
@@ -102,23 +96,6 @@ async function publishStreams(client: OrvanaRTCClient, tracks: LocalTrack[]): Pr
   if (client._isDualStreamEnabled && video && !client._lowStream) await publishLowStream(client, video);
 }
 
-const videoOf = (stream: LocalTrackPublisherFace): LocalVideoTrack | undefined =>
-  stream.videoTrack as LocalVideoTrack | undefined;
-
-function checkJoined({ _joinInfo, connectionState }: OrvanaRTCClient): JoinInfo {
-  const refuse = (text: string) => new OrvanaRTCError(ErrorCode.INVALID_OPERATION, text);
-  if (!_joinInfo) throw refuse("Can't publish stream, haven't joined yet!");
-  if (connectionState !== 'CONNECTED' && connectionState !== 'RECONNECTING')
-    throw refuse(`can not publish stream in ${connectionState} state`);
-  return _joinInfo;
-}
-
-function checkRelays({ _turnServer }: OrvanaRTCClient): void {
-  const { FORCE_TURN, TURN_ENABLE_TCP, TURN_ENABLE_UDP } = SdkParameters;
-  if (_turnServer.mode === 'auto' && FORCE_TURN && !TURN_ENABLE_TCP && !TURN_ENABLE_UDP)
-    throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'force TURN With No TURN Configuration');
-}
-
 async function publishHighStream(
   client: OrvanaRTCClient,
   tracks: LocalTrack[],
@@ -131,70 +108,18 @@ async function publishHighStream(
     await kept.addTracks(tracks);
     return kept;
   }
-  const all = kept ? uniqueItems([...(await abandon(kept)), ...tracks]) : tracks;
-  const { _statsCollector, _config } = client;
-  const stream = new LocalTrackPublisher(_statsCollector, joinInfo, _config.codec, false);
-  client._highStream = stream;
-  try {
-    await stream.addTracks(all);
-    await client._gateway.publish(stream, 'high');
-  } catch (error) {
-    if (client._highStream === stream) client._highStream = undefined;
-    await stream.closeP2PConnection();
-    throw error;
-  }
-  watchMedia(client, stream);
+  // Of a stream whose reconnection has failed only the tracks are of use.
+  const left = client.localTracks;
+  if (kept) await closeStreams(client);
+  const stream = new LocalTrackPublisher(client._statsCollector, joinInfo, client._config.codec, false);
+  await openStream(client, 'high', stream, uniqueItems([...left, ...tracks]));
   return stream;
 }
 
-/** Of a stream whose reconnection has failed only the tracks are of use. */
-async function abandon(stream: LocalTrackPublisherFace): Promise<LocalTrack[]> {
-  const tracks = stream.getAllTracks() as LocalTrack[];
-  await stream.closeP2PConnection();
-  return tracks;
-}
-
-async function publishLowStream(client: OrvanaRTCClient, video: LocalVideoTrack): Promise<void> {
-  const joinInfo = checkJoined(client);
-  const { _clientId, _highStream: high, _statsCollector, _config } = client;
-  if (high?.connectionState !== 'connected')
-    throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'Could not find high stream');
-  if (client._lowStream) {
-    const text = `[${_clientId}] Can't publish low stream when stream already publish`;
-    throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, text);
-  }
-  logger.debug(`[${_clientId}] publish low stream`);
-  const stream = new LocalTrackPublisher(_statsCollector, joinInfo, _config.codec, true);
-  client._lowStream = stream;
-  capLowStream(client);
-  stream.lowStreamParameter = client._lowStreamParameter;
-  try {
-    await stream.addTracks([video]);
-    await client._gateway.publish(stream, 'low');
-  } catch (error) {
-    if (client._lowStream === stream) client._lowStream = undefined;
-    await stream.closeP2PConnection();
-    throw error;
-  }
-  high.lowStreamConnection = stream;
-  watchMedia(client, stream);
-}
-
-/** The service may allow the low stream less than the application wants. */
-function capLowStream(client: OrvanaRTCClient): void {
-  const allowed = configDistribute.getLowStreamConfigDistribute()?.bitrate;
-  if (!allowed) return;
-  const parameter = client._lowStreamParameter ?? { ...DEFAULT_LOW_STREAM };
-  const { bitrate = DEFAULT_LOW_STREAM.bitrate } = parameter;
-  client._lowStreamParameter = { ...parameter, bitrate: Math.min(bitrate, allowed) };
-}
-
-async function closeLowStream(client: OrvanaRTCClient): Promise<void> {
-  const low = client._lowStream;
-  if (!low) return;
-  await low.closeP2PConnection();
-  client._lowStream = undefined;
-  if (client._highStream) client._highStream.lowStreamConnection = undefined;
+function checkRelays({ _turnServer }: OrvanaRTCClient): void {
+  const { FORCE_TURN, TURN_ENABLE_TCP, TURN_ENABLE_UDP } = SdkParameters;
+  if (_turnServer.mode === 'auto' && FORCE_TURN && !TURN_ENABLE_TCP && !TURN_ENABLE_UDP)
+    throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'force TURN With No TURN Configuration');
 }
 
 /** Whether both hold the same tracks, each as often as the other. */
@@ -243,55 +168,12 @@ async function stopSending(
 ): Promise<void> {
   const high = client._highStream;
   if (!high) return logger.warning(`[${client._clientId}] Could not find tracks to unpublish`);
+  if (isClosePC) return closeStreams(client);
   if (tracks.some((track) => track.trackMediaType === 'video')) await closeLowStream(client);
-  if (isClosePC) await high.closeP2PConnection();
-  else await high.removeTracks(tracks, isUserAction);
+  await high.removeTracks(tracks, isUserAction);
   // One that only lost its way keeps its other tracks: the next publish takes them over.
   if (high.connectionState !== 'disconnected' || high.getAllTracks().length) return;
   if (client._highStream !== high) return;
   client._highStream = undefined;
   client._lowStream = undefined;
 }
-
-export const setLowStreamParameter = (client: OrvanaRTCClient, parameter: LowStreamParameter): void =>
-  reported(client, 'SET_LOW_STREAM_PARAMETER', [parameter], () => {
-    client._lowStreamParameter = { ...parameter };
-  });
-
-function reportSwitch({ _sessionId }: OrvanaRTCClient, isdual: boolean, succ: boolean): void {
-  if (_sessionId) reporter.streamSwitch(_sessionId, { isdual, succ });
-}
-
-export const enableDualStream = (client: OrvanaRTCClient): Promise<void> =>
-  reported(client, 'ENABLE_DUAL_STREAM', undefined, async () => {
-    if (!CapabilityFlags.supportDualStream) {
-      reportSwitch(client, true, false);
-      throw new OrvanaRTCError(ErrorCode.NOT_SUPPORTED, 'Your browser is not support dual stream');
-    }
-    if (client._isDualStreamEnabled)
-      throw new OrvanaRTCError(ErrorCode.INVALID_OPERATION, 'Dual stream is already enabled');
-    const high = client._highStream;
-    const video = high?.connectionState === 'connected' && videoOf(high);
-    try {
-      if (video) await publishLowStream(client, video);
-    } catch (error) {
-      reportSwitch(client, true, false);
-      throw error;
-    }
-    client._isDualStreamEnabled = true;
-    reportSwitch(client, true, true);
-    logger.info(`[${client._clientId}] enable dual stream`);
-  });
-
-export const disableDualStream = (client: OrvanaRTCClient): Promise<void> =>
-  reported(client, 'DISABLE_DUAL_STREAM', undefined, async () => {
-    try {
-      await closeLowStream(client);
-    } catch (error) {
-      reportSwitch(client, false, false);
-      throw error;
-    }
-    client._isDualStreamEnabled = false;
-    reportSwitch(client, false, true);
-    logger.info(`[${client._clientId}] disable dual stream`);
-  });

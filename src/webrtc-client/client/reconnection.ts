@@ -5,13 +5,13 @@ import {
   errorText,
   logger,
   OrvanaRTCError,
-  sleep,
   type ClientEvents,
   type LocalTrackPublisherFace,
   type P2PConnectionFace,
 } from '../foundation';
 import { chooseServer } from '../signalling/access';
 import { gatewayUrls } from '../signalling/gateway';
+import { isReceiving, recoverMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { assumeDefaults, dropMissingUsers } from './remote-users';
 import { reset } from './reset';
@@ -19,9 +19,6 @@ import { reset } from './reset';
 /** Ms after a reconnection until users, and what they send, count as gone when nobody confirmed them. */
 const USER_PATIENCE = 3000;
 const STREAM_PATIENCE = 1000;
-
-/** Ms before each further try to bring a lost media connection back; the last one repeats. */
-const RECOVERY_WAITS = [1000, 2000, 4000, 10_000];
 
 type StateChange = ClientEvents['connection-state-change'];
 
@@ -94,9 +91,6 @@ export function parkAllMedia(client: OrvanaRTCClient): void {
   );
 }
 
-const isReceiving = (client: OrvanaRTCClient, connection: P2PConnectionFace): boolean =>
-  client._remoteStream.get(connection.getUserId()) === connection;
-
 function park(client: OrvanaRTCClient, isConcerned: (connection: P2PConnectionFace) => boolean): void {
   const readyToReconnect = (connection: P2PConnectionFace | undefined, name: string) => {
     if (!connection || !isConcerned(connection)) return;
@@ -134,36 +128,4 @@ export function handleP2PLost(client: OrvanaRTCClient, notice: { p2pid: number }
   const lost = all.find((connection) => connection?.pc.ID === notice.p2pid);
   if (lost) lost.emit('gateway-p2p-lost', notice.p2pid);
   else logger.warning(`${tag} P2PLost stream not found`, notice);
-}
-
-/** Tells the application of later reconnections, and keeps trying when one of them fails. */
-export function watchMedia(client: OrvanaRTCClient, connection: P2PConnectionFace): void {
-  connection.on('p2p-lost', () => void recoverMedia(client, connection));
-  connection.on('connection-state-change', (state) => {
-    const uid = connection.getUserId();
-    if (!isKept(client, connection)) return;
-    if (state === 'connecting') client.emit(ClientEvent.MEDIA_RECONNECT_START, uid);
-    if (state === 'connected') client.emit(ClientEvent.MEDIA_RECONNECT_END, uid);
-  });
-}
-
-const isKept = (client: OrvanaRTCClient, connection: P2PConnectionFace): boolean =>
-  client._highStream === connection || client._lowStream === connection || isReceiving(client, connection);
-
-/**
- * A reconnection of media has failed: nobody would hear or see the user any more while everything
- * says "connected". Goes on until the connection stands, or is closed.
- */
-async function recoverMedia(client: OrvanaRTCClient, connection: P2PConnectionFace): Promise<void> {
-  for (let attempt = 0; ; attempt++) {
-    await sleep(RECOVERY_WAITS[attempt] ?? RECOVERY_WAITS.at(-1)!);
-    if (!isKept(client, connection) || connection.connectionState !== 'disconnected') return;
-    // What is parked starts again with the gateway.
-    if (client.connectionState !== 'CONNECTED') return connection.readyToReconnectPC();
-    try {
-      return await connection.reconnectPC();
-    } catch (error) {
-      logger.warning(`[${client._clientId}] media is still lost`, errorText(error));
-    }
-  }
 }

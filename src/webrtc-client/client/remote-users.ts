@@ -1,6 +1,7 @@
 import { ClientEvent, errorText, logger, type MediaKind, type Uid, type UserInfoUpdate } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
 import { ReportEventId } from '../foundation/reporting/report-items';
+import { recoverMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { RemoteUser } from './remote-user';
 
@@ -59,9 +60,10 @@ export function handleAddStream(client: OrvanaRTCClient, kind: MediaKind, notice
 function resubscribe(client: OrvanaRTCClient, uid: Uid): void {
   const stream = client._remoteStream.get(uid);
   if (!stream?.readyToReconnect || stream.connectionState !== 'connecting') return;
-  stream
-    .reconnectPC()
-    .catch((error) => logger.error(`[${client._clientId}] resubscribe error`, errorText(error)));
+  stream.reconnectPC().catch((error) => {
+    logger.error(`[${client._clientId}] resubscribe error`, errorText(error));
+    return recoverMedia(client, stream);
+  });
 }
 
 export function handleRemoveStream(client: OrvanaRTCClient, notice: StreamNotice): void {

@@ -13,8 +13,8 @@ import {
 } from '../foundation';
 import type { RemoteAudioTrack, RemoteVideoTrack } from '../media';
 import { RemoteTrackSubscriber } from '../transport';
+import { watchMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
-import { watchMedia } from './reconnection';
 import type { RemoteUser } from './remote-user';
 import { reported } from './reported';
 

@@ -114,7 +114,13 @@ export interface Displayer {
   convertToPointInWorld(point: Point): Point;
   /** Object address of the picture. */
   generateScreenshot(scenePath?: string, width?: number, height?: number): Promise<string>;
-  addVennorEventListener(event: string, listener: (event: VennorEvent) => void, fireInterval?: number): void;
+  addVennorEventListener(event: string, listener: (event: VennorEvent) => void): void;
+  /** Those of an interval, ms, come together. */
+  addVennorEventListener(
+    event: string,
+    listener: (events: readonly VennorEvent[]) => void,
+    fireInterval: number,
+  ): void;
 }
 
 /** A live room as the application uses it. */

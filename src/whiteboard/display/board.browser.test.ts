@@ -1,20 +1,230 @@
-import { expect, it } from 'vitest';
-import { page } from 'vitest/browser';
-import { ApplianceNames } from '../contract';
-import { LocalBoard } from './testing/local-board';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { ApplianceNames, ShapeType, ViewVisionMode } from '../contract';
+import type { BezierCurveShape } from '../sync/model/index';
+import { LocalBoard, ME, OTHER } from './testing/local-board';
+import { countDifferences, plainRepaint, shownPicture } from './testing/plain-repaint';
 
-it('draws', async () => {
-  const element = document.createElement('div');
-  element.style.cssText =
-    'width: 800px; height: 600px; position: absolute; left: 0; top: 0; background: #fff';
+let element: HTMLElement;
+let local: LocalBoard;
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+
+beforeEach(async () => {
+  await page.viewport(800, 600);
+  element = document.createElement('div');
+  element.style.cssText = 'width: 800px; height: 600px; position: fixed; left: 0; top: 0; background: #fff';
   document.body.append(element);
-  const board = new LocalBoard(element);
-  board.useTool(ApplianceNames.rectangle);
-  board.board.onMouseDown({ x: -100, y: -100 });
-  board.board.onMouseMove({ x: 0, y: 20 });
-  board.board.onMouseMove({ x: 50, y: 50 });
-  board.board.onMouseUp({ x: 50, y: 50 });
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  await page.screenshot({ path: '/tmp/display-scratch/first.png' });
-  expect(board.board.scene.components.length).toBe(1);
+  local = new LocalBoard(element);
+});
+afterEach(() => {
+  local.view.release();
+  element.remove();
+});
+
+type Place = readonly [x: number, y: number];
+
+/** Somebody else draws a shape from one scene point to another. */
+function drawBy(tool: ApplianceNames, [x, y]: Place, [toX, toY]: Place, state: object = {}): void {
+  local.room.act('setMemberState', { currentApplianceName: tool, strokeWidth: 6, ...state });
+  local.room.act('onMouseDown', { x, y });
+  for (const share of [0.3, 0.6, 1])
+    local.room.act('onMouseMove', { x: x + (toX - x) * share, y: y + (toY - y) * share * share });
+  local.room.act('onMouseUp', { x: toX, y: toY });
+}
+
+function drawAllKinds(): void {
+  const kinds = ['pencil', 'rectangle', 'ellipse', 'straight', 'arrow'] as ApplianceNames[];
+  kinds.forEach((tool, i) => drawBy(tool, [i * 140 - 380, -200], [i * 140 - 270, -100 - i * 10]));
+  Object.values(ShapeType).forEach((shapeType, i) =>
+    drawBy(ApplianceNames.shape, [i * 150 - 380, 20], [i * 150 - 270, 120], { shapeType }),
+  );
+}
+
+const press = (x: number, y: number) => userEvent.click(element, { position: { x, y } });
+
+describe('the canvas', () => {
+  const differences = () => {
+    const shown = shownPicture(element);
+    return countDifferences(shown, plainRepaint(local.view.screen, shown.width / 800));
+  };
+
+  it('always shows what a plain repaint of all shapes would', async () => {
+    const { board, view, room } = local;
+    const crowd = Array.from({ length: 60 }, (_, i) => i);
+    drawAllKinds();
+    for (const i of crowd) drawBy(ApplianceNames.pencil, [i * 12 - 380, 150], [i * 11 - 340, 260]);
+    const shapes = () => board.scene.components;
+    const steps: Record<string, () => void> = {
+      'as first drawn': () => {},
+      panned: () => view.screen.transformCamera({ centerX: 333, centerY: -77 }),
+      'panned back': () => view.screen.transformCamera({ centerX: 10, centerY: 10 }),
+      'zoomed out': () => view.screen.transformCamera({ scale: 0.37 }),
+      'zoomed in': () => view.screen.transformCamera({ scale: 2.6, centerX: -200, centerY: 0 }),
+      'at home': () => view.screen.transformCamera({ scale: 1, centerX: 0, centerY: 0 }),
+      'with a new stroke': () => drawBy(ApplianceNames.pencil, [-300, -250], [300, 250]),
+      'with a moved shape under others': () => {
+        room.act('setMemberState', { currentApplianceName: ApplianceNames.selector });
+        const { identifier } = shapes()[1]!;
+        room.act('onMouseDown', { x: 0, y: 0, hitTestIdentifies: [identifier] });
+        room.act('onMouseMove', { x: -60, y: 190 });
+        room.act('onMouseUp', { x: -60, y: 190 });
+      },
+      'without a shape': () => room.act('delete'),
+      'in another order': () => {
+        board.setMemberState({ currentApplianceName: ApplianceNames.selector });
+        const { identifier } = shapes()[0]!;
+        board.onMouseDown({ x: 0, y: 0, hitTestIdentifies: [identifier] });
+        board.onMouseUp({ x: 0, y: 0, hitTestIdentifies: [identifier] });
+        board.moveSelectedComponentsToTop();
+      },
+      emptied: () => board.cleanCurrentScene(false),
+    };
+    for (const [name, change] of Object.entries(steps)) {
+      change();
+      await vi.waitFor(() => expect(differences(), name).toBe(0), { timeout: 2000, interval: 20 });
+    }
+    expect(shownPicture(element).data.some(Boolean)).toBe(false);
+  });
+
+  it('has ink under the pen in the next frame', async () => {
+    local.useTool(ApplianceNames.pencil);
+    local.board.setMemberState({ strokeColor: [255, 0, 0], strokeWidth: 8 });
+    const move = (type: string, clientX: number, clientY: number) =>
+      element.firstElementChild!.dispatchEvent(
+        new PointerEvent(type, { pointerType: 'mouse', clientX, clientY, bubbles: true }),
+      );
+    move('pointerdown', 100, 100);
+    move('pointermove', 150, 130);
+    move('pointermove', 200, 160);
+    await nextFrame();
+    const { data, width } = shownPicture(element);
+    const ratio = width / 800;
+    const at = (Math.round(160 * ratio) * width + Math.round(198 * ratio)) * 4;
+    expect([...data.slice(at, at + 4)]).toEqual([255, 0, 0, 255]);
+    move('pointerup', 200, 160);
+  });
+});
+
+it('hits what lies under the pointer, topmost first', () => {
+  drawAllKinds();
+  const { board, view } = local;
+  drawBy(ApplianceNames.rectangle, [-240, -150], [0, 0]);
+  const names = (x: number, y: number, radius = 4) =>
+    view.screen
+      .hitTest(x, y, radius)
+      .map(({ id }) => board.scene.components.findIndex((c) => c.identifier === id));
+  // Screen points; the scene's middle lies at 400, 300.
+  expect(names(215, 100)).toEqual([1]);
+  expect(names(200, 130)).toEqual([]);
+  expect(names(160, 150)).toEqual([9, 1]);
+  expect(names(355, 100)).toEqual([2]);
+  expect(names(301, 101)).toEqual([]);
+  expect(names(301, 101, 40)).toContain(2);
+});
+
+describe('a text', () => {
+  const myField = () => element.querySelector<HTMLTextAreaElement>('.my-textarea');
+  const textOf = () =>
+    (local.board.scene.components.at(-1) as { textareaBox?: { originalText: string } }).textareaBox;
+
+  beforeEach(async () => {
+    local.useTool(ApplianceNames.text);
+    await press(300, 300);
+    await vi.waitFor(() => expect(document.activeElement).toBe(myField()));
+  });
+
+  it('is typed with an input method, word by word', async () => {
+    const session = cdp() as unknown as { send(method: string, params: object): Promise<void> };
+    for (const text of ['n', 'ni', '你'])
+      await session.send('Input.imeSetComposition', {
+        text,
+        selectionStart: text.length,
+        selectionEnd: text.length,
+      });
+    expect(textOf()?.originalText).toBe('你');
+    await session.send('Input.insertText', { text: '你好' });
+    await userEvent.keyboard('!');
+    expect(textOf()?.originalText).toBe('你好!');
+    expect(myField()!.value).toBe('你好!');
+  });
+
+  it('of somebody else is read-only here, and this screen sends no size for it', async () => {
+    const update = vi.spyOn(local.board, 'updateTextarea');
+    local.room.act('setMemberState', { currentApplianceName: ApplianceNames.text });
+    local.room.act('onMouseDown', { x: 50, y: 50 });
+    local.room.act('onMouseUp', { x: 50, y: 50 });
+    const box = { scale: 1, width: 60, height: 22, textLines: [], originalText: 'theirs' };
+    local.room.act('updateTextarea', box);
+    const field = await vi.waitFor(() => {
+      const fields = [...element.querySelectorAll<HTMLTextAreaElement>('.textarea-container textarea')];
+      const found = fields.find(({ value }) => value === 'theirs');
+      expect(found?.readOnly).toBe(true);
+      return found!;
+    });
+    await nextFrame();
+    expect(field.className).toBe('editable-textarea');
+    expect(update).not.toHaveBeenCalled();
+  });
+});
+
+it('the float bar acts on the selection, and its clicks never reach the board', async () => {
+  drawBy(ApplianceNames.rectangle, [-100, 0], [100, 100]);
+  local.useTool(ApplianceNames.selector);
+  await press(301, 350);
+  await userEvent.click(page.getByRole('button', { name: 'Duplicate' }));
+  expect(local.board.scene.componentsCount).toBe(2);
+  const heard = local.events.filter(({ kind }) => kind === 'mouseDown').length;
+  await userEvent.click(page.getByRole('button', { name: 'Delete' }));
+  expect(local.board.scene.componentsCount).toBe(1);
+  expect(local.events.filter(({ kind }) => kind === 'mouseDown')).toHaveLength(heard);
+});
+
+it('a handle resizes the selection', async () => {
+  drawBy(ApplianceNames.rectangle, [-100, 0], [100, 100]);
+  local.useTool(ApplianceNames.selector);
+  await press(301, 350);
+  const handle = await vi.waitFor(() => element.querySelector('[data-target="RB"]') ?? expect.fail());
+  const fire = (type: string, target: EventTarget, clientX: number, clientY: number) =>
+    target.dispatchEvent(new PointerEvent(type, { pointerType: 'mouse', clientX, clientY, bubbles: true }));
+  fire('pointerdown', handle, 500, 400);
+  for (const x of [520, 560, 600]) fire('pointermove', window, x, 450);
+  expect(element.firstElementChild!.innerHTML).toContain('operation-point-desktop');
+  fire('pointerup', window, 600, 450);
+  const [shape] = local.board.scene.components as BezierCurveShape[];
+  expect([shape!.width, shape!.height]).toEqual([300, 150]);
+});
+
+describe('views', () => {
+  it('show where others point, not where their own member does, and only on the page that all look at', async () => {
+    const { room, board, view } = local;
+    const laser = { currentApplianceName: ApplianceNames.laserPointer };
+    board.setMemberState(laser);
+    room.act('setMemberState', laser);
+    room.act('onMouseMove', { x: 10, y: 20 });
+    board.onMouseMove({ x: 0, y: 0 });
+    const pointers = () =>
+      [...element.querySelectorAll('.laser-pointer')].map((p) => p.parentElement!.dataset.component);
+    await vi.waitFor(() => expect(pointers()).toEqual([`laser-pointer-${OTHER}`]));
+    board.putScenes([], [{ name: 'other' }]);
+    view.mode = ViewVisionMode.Freedom;
+    view.focusScenePath = '/other';
+    await vi.waitFor(() => expect(pointers()).toEqual([]));
+    view.focusScenePath = '/init';
+    await vi.waitFor(() => expect(pointers()).toHaveLength(1));
+  });
+
+  it('have one writer at most, and the others see the board as nobody', () => {
+    const { hub, view } = local;
+    const second = hub.createView();
+    const changed = vi.fn();
+    hub.callbacks.on('onWritableViewChanged', changed);
+    expect(() => (second.mode = ViewVisionMode.Writable)).toThrow('it should be singleton');
+    expect([second.mode, second.screen.context.observerId]).toEqual([ViewVisionMode.FollowSceneAndCamera, 0]);
+    expect([hub.writableView, view.screen.context.observerId]).toEqual([view, ME]);
+    view.mode = ViewVisionMode.FollowScene;
+    expect(changed.mock.calls).toEqual([[null]]);
+    second.release();
+    expect(hub.createView().id).toBe('3');
+  });
 });

@@ -33,7 +33,7 @@ export {
 } from './html/html-engine';
 export { CameramanImplement } from './input/cameraman';
 export type { EngineEvent } from './input/engine-event';
-export { RenderLayoutMode, type RenderEngineFace } from './render-engine';
+export type { RenderEngineFace } from './render-engine';
 export { Rurorozir } from './rurorozir';
 export type { ScreenImplement } from './screen/screen';
 export { ComponentImplement } from './tree/component';

@@ -6,13 +6,6 @@ import type { ComponentImplement } from './tree/component';
 import type { ComponentDefinitionImplement } from './tree/component-definition';
 import type { ProtoTree, ProtoTreeDiff } from './tree/proto-tree';
 
-export enum RenderLayoutMode {
-  /** The live screen. */
-  Normal,
-  /** A still picture of a scene. */
-  Preview,
-}
-
 /** What a frame brings for the layers; size, context and camera only when they changed. */
 export interface RenderFrame {
   screenSize?: Size | undefined;
@@ -30,7 +23,6 @@ export interface RenderFrame {
 
 export interface RenderLayoutOptions {
   screen: ScreenImplement;
-  mode: RenderLayoutMode;
   initCamera: CameraStateRecord;
   initSize: Size;
   tree: ProtoTree;

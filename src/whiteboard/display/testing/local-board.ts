@@ -197,11 +197,11 @@ export class LocalBoard {
   private draw(view: ViewImplement, event: RurorozirEvent): void {
     this.events.push(event);
     const { x, y } = event.pointOnScene;
-    const radius = event.kind === Kind.MouseWheel ? 0 : 6;
-    const hits = view.screen
-      .hitTest(event.pointOnScreen.x, event.pointOnScreen.y, radius)
-      .map(({ id }) => id);
-    const targetsMap = view.getTargetsMap(event, event.pointOnScreen);
+    const tool = this.board.getMemberState().currentApplianceName;
+    const { pointOnScreen: point } = event;
+    const isHitting = tool === ApplianceNames.selector || tool === ApplianceNames.eraser;
+    const hits = isHitting ? view.screen.hitTest(point.x, point.y, 6).map(({ id }) => id) : [];
+    const targetsMap = isHitting ? view.getTargetsMap(event, point) : undefined;
     const mouse: ModelMouseEvent = { x, y, hitTestIdentifies: hits, ...(targetsMap && { targetsMap }) };
     if (event.kind === Kind.MouseDown || event.kind === Kind.SortedTouchStart) this.board.onMouseDown(mouse);
     if (event.kind === Kind.MouseMove || event.kind === Kind.SortedTouchMove) this.board.onMouseMove(mouse);

@@ -59,7 +59,8 @@ export const DefaultHotKeys: HotKeys = Object.freeze({
   undo: withCommand('z'),
   redo: [withCommand('y'), { key: 'z', withCommand: true, withShift: true }],
   delete: [{ key: 'Delete' }, { key: 'Backspace' }],
-  lock: withCommand('l'),
+  // Held, it keeps the proportions of what is drawn or resized.
+  lock: { key: 'Shift' },
 });
 
 const keyboardKind = (): KeyboardKind =>
@@ -82,6 +83,7 @@ export class HotKeyTable {
     { key, withCommand: command = false, withShift = false }: HotKey,
     event: KeyboardEvent,
   ): boolean {
+    if (key === 'Shift') return event.key === key;
     const isCommand = this.kind === KeyboardKind.Mac ? event.metaKey : event.ctrlKey;
     return (
       event.key.toLowerCase() === key.toLowerCase() && isCommand === command && event.shiftKey === withShift
@@ -89,7 +91,10 @@ export class HotKeyTable {
   }
 }
 
-/** What is typed into a field belongs to the field. */
-export const isTyping = ({ target }: KeyboardEvent): boolean =>
+const isField = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
   (target.isContentEditable || /^(input|textarea|select)$/i.test(target.tagName));
+
+/** Keys in a field belong to the field, and who has marked a text on the page copies that. */
+export const isForPage = ({ target }: KeyboardEvent, command: HotKeyCommand): boolean =>
+  isField(target) || (command === 'copy' && getSelection()?.isCollapsed === false);

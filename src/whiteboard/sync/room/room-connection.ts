@@ -1,4 +1,3 @@
-import { compareStructural } from 'mobx';
 import {
   ApplianceNames,
   RoomErrorLevel,
@@ -7,76 +6,33 @@ import {
   type Commit,
   type DeviceType,
   type LibraryNode,
-  type MemberDisplayer,
   type RoomCallbacks,
   type RoomCallbackTable,
-  type RoomMemberRecord,
   type RoomStateRecord,
   type RurorozirEvent,
-  type SceneStateRecord,
   type Slice,
   type Trigger,
 } from '../../contract';
 import {
   AdminObserverId,
   copy,
-  RoomRepoter,
   VennorPhase,
-  type ConnectionStatistics,
-  type PilvoApp,
-  type QualityCommitters,
   type VennorCallbacks,
   type VennorImplement,
 } from '../engine/index';
 import { UndoStack } from '../model/undo/undo-stack';
-import { CameraSharing } from './camera-sharing';
-import { DisplayerImplement, type DisplayerOptions, type RoomHooks } from './displayer/displayer';
-import { StateTrigger } from './displayer/state-trigger';
+import { ConnectionReports } from './connection-reports';
+import { DisplayerImplement, type RoomHooks } from './displayer/displayer';
+import type { StateTrigger } from './displayer/state-trigger';
 import type { CustomInputImplement } from './input/custom-input';
 import { PencilOptions } from './input/pencil-options';
-import { RoomInput } from './input/room-input';
 import { OwnMember } from './own-member';
+import type { ConnectOptions, RoomOptions } from './room-options';
 import { isCutOff, roomPhaseOf } from './room-phase';
+import { RoomPipeline } from './room-pipeline';
 
-export interface RoomOptions extends DisplayerOptions {
-  pilvoApp: PilvoApp;
-  libraryNodeFetcher(): Promise<LibraryNode>;
-  committers?: QualityCommitters;
-  disableDeviceInputs: boolean;
-  disableEraseImage: boolean;
-  rejectWhenReadonlyErrorLevel?: RoomErrorLevel;
-}
-
-export interface ConnectOptions {
-  uuid: string;
-  region: string;
-  roomToken: string;
-  userPayload?: unknown;
-  deviceType: DeviceType;
-  isWritable: boolean;
-  enableDrawPoint: boolean;
-  disableNewPencil: boolean;
-}
-
-/** Made when the model is there. */
-interface Pipeline {
-  input: RoomInput;
-  cameraSharing: CameraSharing;
-  stateTrigger: StateTrigger<RoomStateRecord>;
-}
-
-const memberRecordOf = (member: MemberDisplayer): RoomMemberRecord => ({
-  memberId: member.memberId,
-  deviceType: member.deviceType,
-  information: member.information,
-  memberState: member.memberState,
-});
-
-/** A page that gains or loses a stroke is still the same page. */
-const withoutCounts = ({ scenes, ...place }: SceneStateRecord) => ({
-  ...place,
-  scenes: scenes.map(({ name, ppt }) => ({ name, ppt })),
-});
+/** Where a stroke's tail is measured, as parts of its last curve. */
+const SAMPLE_RATIOS = [0.1, 0.3, 0.5, 0.7, 0.9, 1];
 
 function userIdOf(userPayload: unknown): string | undefined {
   const { userId } = (userPayload ?? {}) as { userId?: unknown };
@@ -93,22 +49,22 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   private isWriteBlocked = false;
   private areInputsDisabled: boolean;
   private isEraseImageDisabled: boolean;
-  private reconnectingSince = 0;
   private deviceType!: DeviceType;
   private pencilOptions!: PencilOptions;
-  private pipeline: Pipeline | undefined;
+  /** None until the model is there. */
+  private pipeline: RoomPipeline | undefined;
   private readonly ownMember = new OwnMember();
-  private readonly repoter: RoomRepoter | undefined;
+  private readonly reports: ConnectionReports;
 
   constructor(
     protected readonly options: RoomOptions,
     callbacks: RoomCallbackTable,
   ) {
     super(options, callbacks);
-    const { pilvoApp, logger, userPayload, libraryNodeFetcher, committers } = options;
+    const { pilvoApp, logger, userPayload, libraryNodeFetcher } = options;
     this.areInputsDisabled = options.disableDeviceInputs;
     this.isEraseImageDisabled = options.disableEraseImage;
-    this.repoter = committers && new RoomRepoter(committers);
+    this.reports = new ConnectionReports(options.committers);
     this.vennor = pilvoApp.createVennor({
       logger,
       userPayload,
@@ -175,7 +131,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   }
 
   async connect(options: ConnectOptions): Promise<void> {
-    const begunAt = performance.now();
+    this.reports.beginJoin();
     const { uuid, region, roomToken, deviceType, isWritable } = options;
     this.addLogContext({ userId: userIdOf(options.userPayload) });
     Object.assign(this, { uuid, roomToken, deviceType });
@@ -190,10 +146,10 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
       });
       this.addLogContext({ session: this.session });
       this.setupLibraryNode(connected.libraryNode);
-      this.repoter?.commitConnection({ ...connected.statistics, isReconnection: false });
+      this.reports.joined(connected.statistics);
       this.logger.info('join room success');
     } catch (error) {
-      this.repoter?.commitDisconnection({ isReconnection: false, duration: performance.now() - begunAt });
+      this.reports.failedToJoin();
       this.logger.error('join room fail', error);
       // A board that could not be set up must not leave a member behind.
       if (this.vennor.phase === VennorPhase.Connected) await this.vennor.disconnect();
@@ -242,10 +198,8 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
 
   override dispose(): void {
     super.dispose();
-    this.pipeline?.input.release();
-    this.pipeline?.cameraSharing.release();
-    this.pipeline?.stateTrigger.dispose();
-    this.repoter?.dispose();
+    this.pipeline?.release();
+    this.reports.dispose();
   }
 
   /** What the views call of the room. */
@@ -317,59 +271,21 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     this.fetchNextPptSlideIfNeeded(sceneState);
   }
 
-  private createPipeline(): Pipeline {
-    const { applianceManager: model, cameraObserver, pencilOptions, deviceType } = this;
-    const { screenType } = this.options;
-    const viewsHub = this.viewsHub!;
-    const canWrite = (): boolean => this.canWrite;
+  private createPipeline(): RoomPipeline {
     const { BezierCurvePainter } = this.libraryNode!.modules.TavlaRender;
-    const input = new RoomInput({
-      deviceType,
-      screenType,
-      model,
-      canWrite,
-      viewsHub,
-      cameraObserver,
-      pencilOptions,
-      bezierCurvePainter: BezierCurvePainter ? new BezierCurvePainter([0.1, 0.3, 0.5, 0.7, 0.9, 1]) : null,
-      convertPointToScene: (x, y) => viewsHub.writableView?.screen.convertPointToScene(x, y) ?? { x, y },
+    return new RoomPipeline({
+      ...this.options,
+      deviceType: this.deviceType,
+      model: this.applianceManager,
+      viewsHub: this.viewsHub!,
+      cameraObserver: this.cameraObserver,
+      pencilOptions: this.pencilOptions,
+      bezierCurvePainter: BezierCurvePainter ? new BezierCurvePainter(SAMPLE_RATIOS) : null,
+      isConnected: () => this.phase === RoomPhase.Connected,
+      canWrite: () => this.canWrite,
       onKeyPressed: (event) => this.onKeyPressed(event),
       onReceivedHandMouseEvent: (event) => this.onReceivedHandMouseEvent(event),
       onCommit: (committer) => this.commit(committer),
-    });
-    const { viewStateObserver } = input;
-    const isConnected = (): boolean => this.phase === RoomPhase.Connected;
-    const sharing = { viewsHub, model, screenType, viewStateObserver, isConnected, canWrite };
-    return {
-      input,
-      cameraSharing: new CameraSharing(sharing),
-      stateTrigger: this.createStateTrigger(model, input),
-    };
-  }
-
-  private createStateTrigger(
-    model: Trigger,
-    { viewStateObserver }: RoomInput,
-  ): StateTrigger<RoomStateRecord> {
-    const { useObservableState, onlyCallbackRemoteStateModify } = this.options;
-    return new StateTrigger<RoomStateRecord>({
-      useObservableState,
-      onlyCallbackRemoteStateModify,
-      getters: {
-        globalState: () => model.getGlobalState(),
-        memberState: () => model.getMemberState(),
-        roomMembers: () => model.getMemberDisplayers().map(memberRecordOf),
-        sceneState: () => this.getCurrentSceneState(),
-        broadcastState: () => viewStateObserver.getBroadcastState(),
-        zoomScale: () => this.cameraObserver.zoomScale,
-        cameraState: () => this.cameraObserver.cameraState,
-      },
-      isQuiet: (key, before, now) =>
-        key === 'sceneState' &&
-        compareStructural(
-          withoutCounts(before as SceneStateRecord),
-          withoutCounts(now as SceneStateRecord),
-        ),
       onStateChanged: (changed) => this.onStateChanged(changed),
     });
   }
@@ -419,13 +335,13 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   }
 
   private loseLine(): void {
-    this.reconnectingSince = performance.now();
+    this.reports.lostLine();
     this.pipeline?.input.pause();
     if (this.pipeline && this.isWritable) this.ownMember.loseLine(this.viewStateObserver.getCurrentMode());
   }
 
   private findLine(): void {
-    this.reconnectingSince = 0;
+    this.reports.foundLine();
     this.ownMember.findLine();
     this.pipeline?.input.resume();
     this.shareCamera();
@@ -452,41 +368,26 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   }
 
   private onDisconnectWithError(error: Error): void {
-    if (this.reconnectingSince)
-      this.repoter?.commitDisconnection({
-        isReconnection: true,
-        duration: performance.now() - this.reconnectingSince,
-      });
+    this.reports.ended();
     const heard = this.callbacks.dispatch('onDisconnectWithError', (listener) => listener(error));
     if (!heard) this.logger.error(error);
   }
 
-  private onReconnected(statistics: ConnectionStatistics): void {
-    this.repoter?.commitConnection({ ...statistics, isReconnection: true });
-  }
-
   private vennorCallbacks(): VennorCallbacks {
-    const { callbacks, repoter } = this;
+    const { callbacks } = this;
     return {
+      ...this.reports.measurements,
       onPhaseChanged: (phase) => this.onVennorPhase(phase),
       onDisconnectWithError: (error) => this.onDisconnectWithError(error),
       onModified: () => this.onModified(),
       onSelfUserIdUpdate: (id) => this.pipeline && this.takeUserId(id),
       onSessionChanged: (session) => this.addLogContext({ session }),
       onEventFire: ({ event, payload, authorId }) => this.fireVennorEvent({ event, payload, authorId }),
-      onReconnected: (statistics) => this.onReconnected(statistics),
       onKickedWithReason: (reason) =>
         void callbacks.dispatch('onKickedWithReason', (listener) => listener(reason)),
       onCatchErrorWhenAppendFrame: (frame, error) =>
         void callbacks.dispatch('onCatchErrorWhenAppendFrame', (listener) => listener(frame, error)),
       onSliceChanged: (slice) => void callbacks.dispatch('onSliceChanged', (listener) => listener(slice)),
-      ...(repoter && {
-        onReceivedRttReport: (rtt) => repoter.commitStatistics({ rtt }),
-        onIllusionQueueLengthChanged: (illusionQueueLength) =>
-          repoter.commitStatistics({ illusionQueueLength }),
-        onFrameReceivedInterval: (frameReceivedInterval) =>
-          repoter.commitStatistics({ frameReceivedInterval }),
-      }),
     };
   }
 }

@@ -26,15 +26,10 @@ import { copy } from '../engine/index';
 import { CustomEventsQueue } from './custom-events-queue';
 import { provideRoom } from './displayer/consumers';
 import type { RoomHooks } from './displayer/displayer';
-import { HotKeyTable, isTyping, TOOL_COMMANDS, type HotKeyCommand, type HotKeys } from './hot-keys';
+import { HotKeyTable, isForPage, TOOL_COMMANDS, type HotKeyCommand } from './hot-keys';
 import type { Attributes, InvisiblePlugin, InvisiblePluginClass } from './plugins/invisible-plugin';
-import type { RoomOptions } from './room-connection';
+import type { RoomOptions } from './room-options';
 import { RoomPages } from './room-pages';
-
-export interface RoomImplementOptions extends RoomOptions {
-  hotKeys?: HotKeys;
-  hasFloatBar: boolean;
-}
 
 /** Pixels by which a copy lies beside its original at most, so that both can be seen. */
 const COPY_OFFSET_PX = 12;
@@ -56,7 +51,7 @@ export class RoomImplement extends RoomPages implements Room {
     this.vennor.dispatch(event, payload),
   );
 
-  constructor(options: RoomImplementOptions, callbacks: RoomCallbackTable) {
+  constructor(options: RoomOptions, callbacks: RoomCallbackTable) {
     super(options, callbacks);
     this.hotKeyTable = new HotKeyTable(options.hotKeys);
     this.hasFloatBar = options.hasFloatBar;
@@ -212,8 +207,8 @@ export class RoomImplement extends RoomPages implements Room {
 
   protected override onKeyPressed({ nativeEvent, kind }: RurorozirEvent): void {
     const event = nativeEvent as KeyboardEvent;
-    const command = isTyping(event) || !this.canWrite ? undefined : this.hotKeyTable.commandOf(event);
-    if (command) {
+    const command = this.hotKeyTable.commandOf(event);
+    if (command && this.canWrite && !isForPage(event, command)) {
       event.preventDefault();
       this.runHotKey(command, kind);
     }

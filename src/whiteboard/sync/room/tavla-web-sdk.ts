@@ -139,7 +139,7 @@ export class TavlaWebSdk {
     this.rurorozir = new Rurorozir(this.deviceType);
     this.plugins = assertPlugins(options.plugins);
     this.invisiblePlugins = assertInvisiblePlugins(options.invisiblePlugins);
-    if (!hasCursors) injectCustomStyle();
+    if (!hasCursors && globalThis.document) injectCustomStyle();
     hasCursors = true;
   }
 

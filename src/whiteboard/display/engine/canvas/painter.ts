@@ -8,6 +8,7 @@ import type { ProtoTree, TreeLeafNode } from '../tree/proto-tree';
 import { ShadowList } from '../tree/shadow-list';
 import type { Context2D } from './canvas-pool';
 import type { CanvasRendererClass } from './canvas-renderer';
+import { Pace } from './pace';
 import { PaintedLeaf } from './painted-leaf';
 import { CanvasRenderMode } from './render-mode';
 import { clipTo, type Viewport } from './tile';
@@ -18,9 +19,6 @@ const LIVE_MS = 600;
 
 /** More changes than this in one frame are a new page, not somebody's hand. */
 const BULK = 40;
-
-/** Ms of each frame for tiles that are missing. The rest belongs to the pen. */
-const TILES_MS = 7;
 
 /** Leaves that are painted anew in each frame to keep a moving shape below those that lie on it. */
 const MAX_LEAVES_ABOVE = 150;
@@ -41,6 +39,7 @@ export interface PainterOptions {
 export class Painter {
   private readonly leaves: ShadowList<Leaf, PaintedLeaf>;
   private readonly live = new Set<PaintedLeaf>();
+  private readonly pace = new Pace();
   private readonly afterLive = new Delayer(() => this.options.requestFrame());
   /** A tile that is begun while the zoom changes would never be used. */
   private isZooming = false;
@@ -95,9 +94,11 @@ export class Painter {
 
   private paintTiles(vision: Rectangle, scale: number): void {
     const isHighQuality = this.options.renderMode === CanvasRenderMode.HighQuality;
-    if (this.isZooming && !isHighQuality && !this.grid.isBlank(vision)) return;
-    const deadline = isHighQuality ? Infinity : performance.now() + TILES_MS;
-    if (!this.grid.work(vision, scale, deadline)) this.options.requestFrame();
+    const isBlank = this.grid.isBlank(vision);
+    if (this.isZooming && !isHighQuality && !isBlank) return;
+    // With nothing to show meanwhile, the first picture takes the time that it needs.
+    const leaves = isHighQuality || isBlank ? Infinity : this.pace.next();
+    if (!this.grid.work(vision, scale, { leaves })) this.options.requestFrame();
   }
 
   private createLeaf(component: ComponentImplement): PaintedLeaf {

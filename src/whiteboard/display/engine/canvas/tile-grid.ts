@@ -2,6 +2,7 @@ import type { Rectangle } from '../../../contract';
 import { grownBy, overlaps, unionOf } from '../geometry';
 import { CanvasPool, type Context2D } from './canvas-pool';
 import { cellsOf, cellSide, exponentOf, rangeOf } from './cover';
+import type { Budget } from './pace';
 import type { PaintedLeaf } from './painted-leaf';
 import { clipTo, Tile, type Viewport } from './tile';
 
@@ -52,19 +53,19 @@ export class TileGrid {
       if (overlaps(tile.area, region)) tile.repaint(region, leaves, leaves.length <= LIGHT_LEAVES);
   }
 
-  /** Paints what is missing, most wanted first, until the deadline; true when all is done. */
-  work(vision: Rectangle, scale: number, deadline: number): boolean {
+  /** Paints what is missing, most wanted first, as far as the budget goes; true when all is done. */
+  work(vision: Rectangle, scale: number, budget: Budget): boolean {
     this.refreshCover(vision);
-    // With nothing to show meanwhile, the first picture may take its time.
-    const end = this.isBlank(vision) ? Infinity : deadline;
+    const isFirst = this.isBlank(vision);
     for (const tile of this.tilesIn(vision))
-      if (!tile.isCurrent(scale) && !tile.work(scale, this.collect, end)) return false;
+      if (!tile.isCurrent(scale) && !tile.work(scale, this.collect, budget)) return false;
     this.dropOlder();
-    if (!this.workOnOverview(deadline)) return false;
+    // Whoever waits for the first picture doesn't wait for more.
+    if (isFirst || !this.workOnOverview(budget)) return false;
     const wide = grownBy(vision, AHEAD * Math.min(vision.width, vision.height));
     this.dropOutside(wide);
     return this.tilesIn(wide).every(
-      (tile) => tile.isCurrent(scale) || tile.work(scale, this.collect, deadline),
+      (tile) => tile.isCurrent(scale) || tile.work(scale, this.collect, budget),
     );
   }
 
@@ -135,12 +136,12 @@ export class TileGrid {
       }
   }
 
-  private workOnOverview(deadline: number): boolean {
+  private workOnOverview(budget: Budget): boolean {
     this.overview ??= this.createOverview(this.collect());
     if (!this.overview) return true;
     const { width, height } = this.overview.area;
     const scale = Math.min(1, OVERVIEW_PX / Math.max(width, height));
-    return this.overview.isCurrent(scale) || this.overview.work(scale, this.collect, deadline);
+    return this.overview.isCurrent(scale) || this.overview.work(scale, this.collect, budget);
   }
 
   /** With room around it for what will be drawn next. */

@@ -1,6 +1,7 @@
 import type { Rectangle } from '../../../contract';
 import { overlaps } from '../geometry';
 import type { CanvasPool, CanvasRecord, Context2D } from './canvas-pool';
+import type { Budget } from './pace';
 import type { PaintedLeaf } from './painted-leaf';
 
 /**
@@ -26,9 +27,6 @@ export interface Viewport {
   top: number;
 }
 
-/** Between two looks at the clock. */
-const LEAVES_PER_LOOK = 4;
-
 /** A cached part of the scene. It keeps showing its old picture until the new one is complete. */
 export class Tile {
   private picture: Picture | undefined;
@@ -49,13 +47,13 @@ export class Tile {
     return !this.isStale && this.picture?.scale === scale;
   }
 
-  /** Paints on until the deadline; true when the picture is complete. */
-  work(scale: number, collect: (area: Rectangle) => PaintedLeaf[], deadline: number): boolean {
+  /** Paints on as far as the budget goes; true when the picture is complete. */
+  work(scale: number, collect: (area: Rectangle) => PaintedLeaf[], budget: Budget): boolean {
     if (this.job?.picture.scale !== scale) this.begin(scale, collect(this.area));
     const job = this.job!;
     const { picture, leaves } = job;
     while (job.next < leaves.length) {
-      if (job.next % LEAVES_PER_LOOK === 0 && performance.now() > deadline) return false;
+      if (budget.leaves-- <= 0) return false;
       leaves[job.next++]!.paint(picture.context, scale, picture.left, picture.top);
     }
     this.job = undefined;

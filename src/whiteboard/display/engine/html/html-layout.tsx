@@ -45,7 +45,6 @@ export class HTMLRenderLayout implements RenderLayout {
     return () => (
       <Layer
         engine={this.engine}
-        mode={this.options.mode}
         screen={this.options.screen}
         {...useSyncExternalStore(subscribe, () => this.state)}
       />

@@ -1,5 +1,4 @@
 import type { CameraStateRecord, Size, ViewScreenContext } from '../../../contract';
-import type { RenderLayoutMode } from '../render-engine';
 import type { ScreenImplement } from '../screen/screen';
 import type { ComponentImplement } from '../tree/component';
 import type { DefinitionNode, HTMLRenderEngineImplement } from './html-engine';
@@ -20,5 +19,4 @@ export interface LayerState {
 export interface LayerProps extends LayerState {
   engine: HTMLRenderEngineImplement;
   screen: ScreenImplement;
-  mode: RenderLayoutMode;
 }

@@ -1,5 +1,4 @@
 import { visionRectangleOf } from '../camera/camera';
-import { RenderLayoutMode } from '../render-engine';
 import type { Item, LayerProps } from './layer-state';
 
 const NO_MARGIN = { left: 0, top: 0, right: 0, bottom: 0 };
@@ -13,9 +12,7 @@ export function viewBoxOf({ camera, screenSize }: Pick<LayerProps, 'camera' | 's
 }
 
 function SvgNode({ item: { component, node }, props }: { item: Item; props: LayerProps }) {
-  const { id, originX: x, originY: y, width, height, previewURL, payload } = component;
-  if (props.mode === RenderLayoutMode.Preview && previewURL)
-    return <image href={previewURL} {...{ x, y, width, height }} />;
+  const { id, originX: x, originY: y, width, height, payload } = component;
   const Renderer = node.render;
   return (
     <Renderer

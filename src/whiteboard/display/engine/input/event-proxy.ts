@@ -25,6 +25,9 @@ const MOUSE_KINDS = {
 } as const;
 type PointerName = keyof typeof MOUSE_KINDS;
 
+/** Some browsers tell of composing only by this code. */
+const COMPOSING_KEY = 229;
+
 type Listener = (event: EngineEvent) => void;
 
 /** Text that is typed elsewhere in the page is no command to the board. */
@@ -124,6 +127,8 @@ export class EventProxyImplement {
   };
 
   private readonly onKey = (event: KeyboardEvent) => {
+    // Enter and Escape belong to the word that is being composed.
+    if (event.isComposing || event.keyCode === COMPOSING_KEY) return;
     if (isForeignField(event.target, this.element!) || this.isTaken(event)) return;
     const kind = event.type === 'keydown' ? Kind.KeyDown : Kind.KeyUp;
     const point = { x: 0, y: 0 };

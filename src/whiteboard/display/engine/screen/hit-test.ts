@@ -41,8 +41,9 @@ export function hitTest(screen: ScreenImplement, x: number, y: number, radius: n
   const point = screen.convertPointToScene(x, y);
   const reach = radius / screen.camera.scale;
   const hits: ComponentImplement[] = [];
-  for (const leaf of screen.scene.tree.leaves())
+  screen.scene.tree.forEachLeaf((leaf) => {
     if (isComponentLeaf(leaf) && isHitComponent(screen, leaf.value, point.x, point.y, reach))
       hits.push(leaf.value);
+  });
   return hits.toReversed();
 }

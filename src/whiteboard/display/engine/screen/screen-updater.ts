@@ -1,15 +1,14 @@
 import { createElement } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import type { CameraStateRecord } from '../../../contract';
-import { RenderLayoutMode, type RenderEngineFace } from '../render-engine';
+import type { RenderEngineFace } from '../render-engine';
 import { ComponentUpdaterBehavior, isComponentLeaf, type ComponentImplement } from '../tree/component';
 import type { ProtoTreeDiff } from '../tree/proto-tree';
 import type { ComponentUpdate } from '../tree/scene';
 import { RefreshFrameNode } from './refresh-frame-node';
 import type { ScreenImplement } from './screen';
 import { ScreenRenderer, wrap } from './screen-renderer';
-import { initVisions, visionOf, VisionsHub } from './visions';
+import { visionOf, VisionsHub, type Viewer } from './visions';
 
 /** Exists while a page element is bound. */
 interface Mounted {
@@ -21,10 +20,13 @@ interface Mounted {
 /** Brings a screen's layers up to date, once in a frame. */
 export class ScreenUpdater {
   readonly visions = new VisionsHub();
+  private readonly engineSet: ReadonlySet<object>;
   private readonly refreshFrame = new RefreshFrameNode((isTransition) => this.refresh(isTransition));
   private readonly updated = new Set<ComponentImplement>();
   private readonly moved = new Set<ComponentImplement>();
   private readonly toTest = new Set<ComponentImplement>();
+  /** Those that an engine would show if they were in view: few among thousands of shapes. */
+  private readonly showable = new Set<ComponentImplement>();
   /** Whether other components are in view than in the frame before. */
   private isViewChanged = false;
   private mounted: Mounted | undefined;
@@ -35,13 +37,16 @@ export class ScreenUpdater {
   constructor(
     private readonly screen: ScreenImplement,
     readonly engines: readonly RenderEngineFace[],
-  ) {}
+  ) {
+    this.engineSet = new Set(engines);
+  }
 
   mount(element: HTMLElement): void {
     const { screen } = this;
     const { tree, logger } = screen.scene;
     this.visions.clean();
-    initVisions(this.visions, tree, screen.camera, screen);
+    this.showable.clear();
+    tree.forEachLeaf((leaf) => isComponentLeaf(leaf) && this.testShowable(leaf.value, this.viewer));
     const renderer = new ScreenRenderer(this.createLayouts(), screen.rootState, logger, (error) =>
       screen.fireRenderError(error),
     );
@@ -62,6 +67,10 @@ export class ScreenUpdater {
   unmount(): void {
     this.mounted?.unmount();
     this.mounted = undefined;
+  }
+
+  private get viewer(): Viewer {
+    return { camera: this.screen.camera, size: this.screen, engines: this.engineSet };
   }
 
   get renderer(): ScreenRenderer | undefined {
@@ -92,7 +101,6 @@ export class ScreenUpdater {
       engine.createRenderLayout({
         screen,
         visions,
-        mode: RenderLayoutMode.Normal,
         initCamera: screen.camera,
         initSize: { width: screen.width, height: screen.height },
         tree: screen.scene.tree,
@@ -127,7 +135,7 @@ export class ScreenUpdater {
     if (!this.mounted) return;
     const { screen } = this;
     const diff = this.mounted.takeDiff();
-    this.testComponents(diff, screen.camera);
+    this.testComponents(diff);
     const frame = {
       screenSize: this.isSizeUpdated ? { width: screen.width, height: screen.height } : undefined,
       context: this.isContextUpdated ? screen.context : undefined,
@@ -145,20 +153,27 @@ export class ScreenUpdater {
     });
   }
 
-  private testComponents(diff: ProtoTreeDiff, camera: CameraStateRecord): void {
-    for (const leaf of diff.removed) this.visions.unbindVision(leaf.id);
-    const { scene } = this.screen;
-    if (this.isCameraUpdated || this.isSizeUpdated) {
-      for (const leaf of scene.tree.leaves()) if (isComponentLeaf(leaf)) this.testVisible(leaf.value, camera);
-      return;
+  private testComponents(diff: ProtoTreeDiff): void {
+    const { viewer } = this;
+    for (const leaf of diff.removed) {
+      this.visions.unbindVision(leaf.id);
+      this.showable.delete(leaf.value as ComponentImplement);
     }
-    for (const leaf of diff.added) if (isComponentLeaf(leaf)) this.testVisible(leaf.value, camera);
-    for (const component of this.toTest) if (component.treeNode.parent) this.testVisible(component, camera);
+    for (const leaf of diff.added) if (isComponentLeaf(leaf)) this.testShowable(leaf.value, viewer);
+    for (const component of this.toTest) if (component.treeNode.parent) this.testShowable(component, viewer);
+    if (this.isCameraUpdated || this.isSizeUpdated)
+      for (const component of this.showable) this.testVisible(component, viewer);
   }
 
-  private testVisible(component: ComponentImplement, camera: CameraStateRecord): void {
+  private testShowable(component: ComponentImplement, viewer: Viewer): void {
+    if (component.isVisible(this.engineSet)) this.showable.add(component);
+    else if (!this.showable.delete(component)) return;
+    this.testVisible(component, viewer);
+  }
+
+  private testVisible(component: ComponentImplement, viewer: Viewer): void {
     const wasVisible = this.visions.includes(component.id);
-    const vision = visionOf(component, camera, this.screen);
+    const vision = visionOf(component, viewer);
     if (vision) this.visions.bindVision(component.treeNode, vision);
     else if (wasVisible) this.visions.unbindVision(component.id);
     if (wasVisible !== Boolean(vision)) this.isViewChanged = true;

@@ -1,8 +1,8 @@
 import type { CameraStateRecord, Rectangle, Size } from '../../../contract';
 import { pointOnScreen } from '../camera/camera';
 import type { Margin } from '../geometry';
-import { isComponentLeaf, type ComponentImplement } from '../tree/component';
-import type { ProtoTree, TreeLeafNode } from '../tree/proto-tree';
+import type { ComponentImplement } from '../tree/component';
+import type { TreeLeafNode } from '../tree/proto-tree';
 
 /** How a screen sees a component. */
 export interface Vision {
@@ -78,13 +78,19 @@ const cutsOf = ({ originX, originY, width, height }: Rectangle, size: Size): Mar
 const isCutAway = ({ left, top, right, bottom }: Margin, { width, height }: Rectangle): boolean =>
   Math.max(left, right, left + right) >= width || Math.max(top, bottom, top + bottom) >= height;
 
+/** Who looks at a scene. */
+export interface Viewer {
+  camera: CameraStateRecord;
+  size: Size;
+  engines: ReadonlySet<object>;
+}
+
 /** Where a screen sees a component; nothing when it doesn't. */
 export function visionOf(
   component: ComponentImplement,
-  camera: CameraStateRecord,
-  size: Size,
+  { camera, size, engines }: Viewer,
 ): Vision | undefined {
-  if (!component.isVisible()) return undefined;
+  if (!component.isVisible(engines)) return undefined;
   const { originX, originY, width, height } = component;
   const isAbsolute = component.absoluteCoordinates;
   const scale = isAbsolute ? 1 : camera.scale;
@@ -96,12 +102,4 @@ export function visionOf(
   if (!isUntrimmed && isCutAway(tailor, screenRect)) return undefined;
   const sceneRect = withMargin(originX, originY, width, height, marginOnScene(component, scale));
   return { margin, scale, tailor, sceneRect, screenRect };
-}
-
-/** Fills a hub with all that a camera sees of a scene. */
-export function initVisions(hub: VisionsHub, tree: ProtoTree, camera: CameraStateRecord, size: Size): void {
-  for (const leaf of tree.leaves()) {
-    const vision = isComponentLeaf(leaf) && visionOf(leaf.value, camera, size);
-    if (vision) hub.bindVision(leaf as Leaf, vision);
-  }
 }

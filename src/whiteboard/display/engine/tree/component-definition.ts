@@ -46,9 +46,10 @@ export class ComponentDefinitionImplement {
     this.visibilityTests.set(engine, isVisible);
   }
 
-  /** One engine with something to show is enough. */
-  isVisible(component: ComponentImplement): boolean {
-    for (const test of this.visibilityTests.values()) if (test(component)) return true;
+  /** One of these engines with something to show is enough. */
+  isVisible(component: ComponentImplement, engines: ReadonlySet<object>): boolean {
+    for (const [engine, test] of this.visibilityTests)
+      if (engines.has(engine) && test(component)) return true;
     return false;
   }
 }

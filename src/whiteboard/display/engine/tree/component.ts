@@ -36,7 +36,6 @@ export interface ComponentDescriptor extends Partial<Rectangle> {
   /** Placed on the screen and not in the scene. */
   absoluteCoordinates?: boolean;
   orderIndex?: number | undefined;
-  previewURL?: string | undefined;
 }
 
 const numberOr0 = (value: number | undefined): number => (Number.isFinite(value) ? value! : 0);
@@ -154,7 +153,6 @@ export abstract class AbstractComponentNode {
 export class ComponentImplement extends AbstractComponentNode {
   readonly kind = ComponentKind.Component;
   readonly definition: ComponentDefinitionImplement;
-  readonly previewURL: string | undefined;
   readonly treeNode: TreeLeafNode<ComponentImplement>;
   private _payload: object;
 
@@ -164,7 +162,6 @@ export class ComponentImplement extends AbstractComponentNode {
   ) {
     super(descriptor);
     this.definition = descriptor.definition;
-    this.previewURL = descriptor.previewURL;
     this._payload = descriptor.payload;
     this.treeNode = { id: this.id, parent: undefined, value: this };
   }
@@ -177,8 +174,9 @@ export class ComponentImplement extends AbstractComponentNode {
     this.reportChanged();
   }
 
-  isVisible(): boolean {
-    return this.definition.isVisible(this);
+  /** Whether any of a screen's engines has something to show of it. */
+  isVisible(engines: ReadonlySet<object>): boolean {
+    return this.definition.isVisible(this, engines);
   }
 
   /** Its content is to be drawn again. */

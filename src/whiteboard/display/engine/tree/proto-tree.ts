@@ -32,9 +32,9 @@ export const sortComponents = (children: TreeNode[]): TreeNode[] =>
     return rankA === rankB ? 0 : rankA - rankB;
   });
 
-function* leavesOf(node: TreeNode): Generator<TreeLeafNode> {
-  if (isTreeLeafNode(node)) yield node;
-  else for (const child of node.children) yield* leavesOf(child);
+function visitLeaves(node: TreeNode, visit: (leaf: TreeLeafNode) => void): void {
+  if (isTreeLeafNode(node)) visit(node);
+  else for (const child of node.children) visitLeaves(child, visit);
 }
 
 /** What changed in the tree since a screen last looked. */
@@ -63,8 +63,8 @@ export class ProtoTree {
   readonly root: TreeGroupNode = { id: 'root', parent: undefined, value: {}, children: [] };
   private readonly watchers = new Set<{ diff: ProtoTreeDiff; onChange: () => void }>();
 
-  leaves(): Generator<TreeLeafNode> {
-    return leavesOf(this.root);
+  forEachLeaf(visit: (leaf: TreeLeafNode) => void): void {
+    visitLeaves(this.root, visit);
   }
 
   insert(group: TreeGroupNode, node: TreeNode): void {
@@ -73,9 +73,7 @@ export class ProtoTree {
     const before = group.children.findLastIndex((child) => rankOf(child) <= rank);
     group.children.splice(before + 1, 0, node);
     const isLast = group === this.root && before + 2 === group.children.length;
-    this.note((diff) => {
-      for (const leaf of leavesOf(node)) diff.add(leaf, isLast);
-    });
+    this.note((diff) => visitLeaves(node, (leaf) => diff.add(leaf, isLast)));
   }
 
   remove(node: TreeNode): void {
@@ -83,9 +81,7 @@ export class ProtoTree {
     if (!siblings) return;
     siblings.splice(siblings.lastIndexOf(node), 1);
     node.parent = undefined;
-    this.note((diff) => {
-      for (const leaf of leavesOf(node)) diff.remove(leaf);
-    });
+    this.note((diff) => visitLeaves(node, (leaf) => diff.remove(leaf)));
   }
 
   sort(group: TreeGroupNode): void {

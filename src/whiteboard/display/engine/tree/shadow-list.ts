@@ -10,7 +10,7 @@ export class ShadowList<Leaf extends TreeLeafNode, Value> {
     private readonly accepts: (leaf: TreeLeafNode) => leaf is Leaf,
     private readonly initialize: (leaf: Leaf) => Value,
   ) {
-    for (const leaf of tree.leaves()) this.add(leaf);
+    tree.forEachLeaf((leaf) => void this.add(leaf));
   }
 
   /** In paint order. */
@@ -48,6 +48,11 @@ export class ShadowList<Leaf extends TreeLeafNode, Value> {
   }
 
   private sort(): void {
-    this.entries = [...this.tree.leaves()].flatMap((leaf) => this.byLeaf.get(leaf) ?? []) as Value[];
+    const entries: Value[] = [];
+    this.tree.forEachLeaf((leaf) => {
+      const value = this.byLeaf.get(leaf);
+      if (value !== undefined) entries.push(value);
+    });
+    this.entries = entries;
   }
 }

@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite';
 import { useEffect, useLayoutEffect, useRef, type CSSProperties, type RefObject } from 'react';
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
 import type { TextareaShape } from '../../../sync/model/index';
@@ -19,15 +20,17 @@ const SHADOW_PLACE: CSSProperties = { width: 0, height: 0, overflow: 'hidden' };
 type FieldRef = RefObject<HTMLTextAreaElement | null>;
 
 /** What the model holds is shown, unless a word is being composed: writing into the field would break it. */
-function useText(field: FieldRef, text: string): { onCompositionStart(): void; onCompositionEnd(): void } {
+function useField(text: string) {
+  const field = useRef<HTMLTextAreaElement>(null);
   const isComposing = useRef(false);
   useLayoutEffect(() => {
     if (field.current && !isComposing.current && field.current.value !== text) field.current.value = text;
-  }, [field, text]);
-  return {
+  }, [text]);
+  const composition = {
     onCompositionStart: () => void (isComposing.current = true),
     onCompositionEnd: () => void (isComposing.current = false),
   };
+  return { field, composition };
 }
 
 function useFocus(field: FieldRef, isMine: boolean): void {
@@ -68,16 +71,16 @@ function useMeasure(shadow: FieldRef, shape: TextareaShape, props: HtmlRendererP
   return measure;
 }
 
-function TextareaFields(props: HtmlRendererProps) {
+/** It reads the model itself, so it watches it itself. */
+const TextareaFields = observer(function TextareaFields(props: HtmlRendererProps) {
   const shape = props.payload as TextareaShape;
   const { context, cnode } = props;
-  const field = useRef<HTMLTextAreaElement>(null);
   const shadow = useRef<HTMLTextAreaElement>(null);
   const { textareaBox: box, format, currentScale: scale, editedBy, textSize } = shape;
   const isEdited = editedBy !== undefined;
   const isMine = isEdited && editedBy === context.observerId;
   const hasShadow = isMine || context.textareaHub !== undefined;
-  const composition = useText(field, box.originalText);
+  const { field, composition } = useField(box.originalText);
   const measure = useMeasure(shadow, shape, props, hasShadow);
   useFocus(field, isMine);
   const onInput = () => {
@@ -130,7 +133,7 @@ function TextareaFields(props: HtmlRendererProps) {
       )}
     </CNode>
   );
-}
+});
 
 /** A text on the board. Its editor types into a real field; the others see the same field, closed. */
 export function TextareaShapeComponent(props: HtmlRendererProps) {

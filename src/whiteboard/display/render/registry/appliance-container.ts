@@ -1,7 +1,7 @@
 import { Reaction } from 'mobx';
 import type { SceneComponent } from '../../../contract';
 import type { Synced } from '../../../sync/engine/index';
-import type { BackgroundImage, Editable } from '../../../sync/model/index';
+import type { Editable } from '../../../sync/model/index';
 import type { ComponentImplement, ScreenImplement } from '../../engine/index';
 import type { DefinitionRecord } from './register';
 
@@ -60,8 +60,7 @@ export class ApplianceContainer {
   private add(model: ModelObject, orderIndex: number): void {
     const { definition, disableVisionTrim } = this.findDefinition(model);
     const { identifier: id, originX, originY, width, height, hitTestingBoxMargin: sceneMargin } = model;
-    const { previewURL } = model as Partial<BackgroundImage>;
-    const place = { originX, originY, width, height, sceneMargin, disableVisionTrim, orderIndex, previewURL };
+    const place = { originX, originY, width, height, sceneMargin, disableVisionTrim, orderIndex };
     const component = this.screen.scene.addComponent({ id, definition, payload: model, ...place });
     this.nodes.set(model, { component, stop: follow(component, model) });
   }

@@ -14,19 +14,23 @@ import {
   VectorShape,
   type Editable,
 } from '../../../sync/model/index';
+import type { ComponentImplement } from '../../engine/index';
+import type { HitTest } from '../../engine/tree/component-definition';
 import { EditorRectangleSpaceComponent } from '../editing/editor-box';
 import { SelectedGroupRectangleSpaceComponent } from '../editing/group-box';
 import { hitPlugin, PluginRender } from '../editing/plugin';
 import { createEditableComponent } from '../editing/selection-highlight';
 import { TextareaShapeComponent } from '../editing/textarea';
 import { BackgroundImageComponent } from '../shapes/background';
-import { canvasRendererOf, isOnDrawing } from '../shapes/canvas-drawing';
+import { canvasRendererOf } from '../shapes/canvas-drawing';
 import { drawBezierCurve, drawCurve } from '../shapes/curve';
 import type { Drawing } from '../shapes/figure';
 import { ImageCanvasRenderer, ImageSvg } from '../shapes/image';
 import { drawEllipse, drawRectangle, drawShape } from '../shapes/outline';
+import { hitShapesOf, isOnDrawing } from '../shapes/outline-hit';
 import { svgRendererOf } from '../shapes/svg-drawing';
 import { drawVector, isNearLine } from '../shapes/vector';
+import { TrackedValue } from '../tracked-value';
 import { register } from './register';
 
 type ModelClass<Payload> = abstract new (...args: never[]) => Payload;
@@ -47,12 +51,24 @@ function defineDrawing<Payload extends Editable>(
 ): void {
   register.defineHtmlRender(htmlGraphicsEngine, modelClass)(svgRendererOf(draw));
   register.defineCanvas(canvasGraphicsEngine, modelClass)(canvasRendererOf(draw));
-  register.defineComponent(modelClass, {
-    name: modelClass.name,
-    hitTest: (_screen, component, x, y, hitMargin) =>
-      (component.payload as Payload).selectable &&
-      isOnDrawing(component, draw, x - component.originX, y - component.originY, hitMargin),
-  });
+  register.defineComponent(modelClass, { name: modelClass.name, hitTest: hitTestOf(draw) });
+}
+
+/** A hover asks for the same shapes again and again: their outlines are kept until they change. */
+function hitTestOf<Payload extends Editable>(draw: (payload: Payload) => Drawing): HitTest {
+  const outlines = new WeakMap<ComponentImplement, TrackedValue<ReturnType<typeof hitShapesOf>>>();
+  return (_screen, component, x, y, hitMargin) => {
+    const payload = component.payload as Payload;
+    if (!payload.selectable) return false;
+    const outline =
+      outlines.get(component) ??
+      new TrackedValue(
+        () => hitShapesOf(draw(payload)),
+        () => {},
+      );
+    outlines.set(component, outline);
+    return isOnDrawing(outline.value, x - component.originX, y - component.originY, hitMargin);
+  };
 }
 
 const isSelectable = (payload: object): boolean => (payload as Editable).selectable;

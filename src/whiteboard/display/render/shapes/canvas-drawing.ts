@@ -39,9 +39,6 @@ function paintFigure(context: Context2D, { figure, path }: Traced): void {
   context.stroke(path);
 }
 
-/** The pictures on show, for hit tests: what is drawn is what can be hit. */
-const shown = new WeakMap<ComponentImplement, TrackedValue<Picture>>();
-
 /** Makes a canvas renderer of a shape's drawing. */
 export const canvasRendererOf = <Payload extends object>(
   draw: (payload: Payload) => Drawing,
@@ -54,7 +51,6 @@ export const canvasRendererOf = <Payload extends object>(
         () => pictureOf(draw(component.payload as Payload)),
         () => component.reportChanged(),
       );
-      shown.set(component, this.picture);
     }
 
     get overflow(): number {
@@ -74,26 +70,3 @@ export const canvasRendererOf = <Payload extends object>(
       this.picture.dispose();
     }
   };
-
-let measuring: Context2D | null | undefined;
-
-/** Whether a point, counted from the shape's corner, lies on its line or within `reach` of it. */
-export function isOnDrawing<Payload extends object>(
-  component: ComponentImplement,
-  draw: (payload: Payload) => Drawing,
-  x: number,
-  y: number,
-  reach: number,
-): boolean {
-  const { traced } = shown.get(component)?.value ?? pictureOf(draw(component.payload as Payload));
-  const context = (measuring ??= document.createElement('canvas').getContext('2d'));
-  if (!context) return false;
-  context.lineCap = context.lineJoin = 'round';
-  return traced.some(({ figure, path }) => {
-    context.lineWidth = (figure.strokeWidth ?? 0) + 2 * reach;
-    return (
-      context.isPointInStroke(path, x, y) ||
-      (figure.strokeWidth === undefined && context.isPointInPath(path, x, y))
-    );
-  });
-}

@@ -265,7 +265,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     view.callbacks.forwardTo('onRenderDuration', callbacks);
   }
 
-  private viewsParams({ slides: _, ...hooks }: RoomHooks): BoardViewsParams {
+  private viewsParams({ slides: _slides, ...hooks }: RoomHooks): BoardViewsParams {
     const { rurorozir, logger, renderEngine, screenType, autoResize, cameraBound } = this.displayerOptions;
     const { fontFamily, handToolKey, cursorAdapter, urlInterrupter } = this.displayerOptions;
     return {

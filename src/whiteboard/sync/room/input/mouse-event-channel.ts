@@ -62,6 +62,8 @@ export class MouseEventChannel implements EventsOutput {
     private readonly radiusSelector: RadiusSelector,
     private readonly delegate: MouseEventDelegate,
     private readonly onReceviedMouseEvent: Receive,
+    /** A pressed pen leaves out no point of its way. */
+    private readonly keepsEveryPoint = false,
   ) {}
 
   readonly onStart = (event: RurorozirEvent): void => this.handle(event, MouseEventKind.Down);
@@ -78,11 +80,14 @@ export class MouseEventChannel implements EventsOutput {
     this.setPressed(kind);
     const mouseEvent = this.mouseEventOf(event, screen);
     const { hitTestIdentifies = [] } = mouseEvent;
-    const isSameHover =
-      event.kind === Kind.MouseMove && isSameList(hitTestIdentifies, this.latestHitTestIdentifies);
+    const isThinned =
+      event.kind === Kind.MouseMove &&
+      kind === MouseEventKind.Move &&
+      !(this.keepsEveryPoint && this.isPressed) &&
+      isSameList(hitTestIdentifies, this.latestHitTestIdentifies);
     this.latestHitTestIdentifies = hitTestIdentifies;
     const deliver = (): void => this.onReceviedMouseEvent(kind, mouseEvent);
-    if (isSameHover && kind === MouseEventKind.Move) return this.hoverInvoker.invoke(deliver);
+    if (isThinned) return this.hoverInvoker.invoke(deliver);
     this.hoverInvoker.cancel();
     deliver();
   }

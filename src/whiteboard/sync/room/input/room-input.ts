@@ -72,8 +72,9 @@ export class RoomInput {
       bezierCurvePainter,
       canWrite,
     );
-    const pencil = this.createChannel((kind, event) =>
-      this.bezierPencilAppliance.pushRurorozirMouseEvent(PENCIL_KINDS[kind], event),
+    const pencil = this.createChannel(
+      (kind, event) => this.bezierPencilAppliance.pushRurorozirMouseEvent(PENCIL_KINDS[kind], event),
+      true,
     );
     const others = this.createChannel((kind, event) => this.callModel(kind, event));
     this.channels = [pencil, others];
@@ -148,6 +149,7 @@ export class RoomInput {
 
   private createChannel(
     handle: (kind: MouseEventKind, event: ModelMouseEvent) => Commit | null,
+    keepsEveryPoint = false,
   ): MouseEventChannel {
     const { deviceType, screenType, viewsHub } = this.options;
     const delegate: MouseEventDelegate = {
@@ -156,10 +158,11 @@ export class RoomInput {
       getTargetsMap: (event, point) => viewsHub.writableView?.getTargetsMap(event, point),
     };
     const radiusSelector = new RadiusSelector(deviceType, screenType);
-    return new MouseEventChannel(radiusSelector, delegate, (kind, event) => {
+    const receive = (kind: MouseEventKind, event: ModelMouseEvent): void => {
       if (this.options.canWrite()) this.commit(handle(kind, event));
       else if (kind === MouseEventKind.Up) this.heldUp = () => handle(kind, event);
-    });
+    };
+    return new MouseEventChannel(radiusSelector, delegate, receive, keepsEveryPoint);
   }
 
   private callModel(kind: MouseEventKind, event: ModelMouseEvent): Commit | null {

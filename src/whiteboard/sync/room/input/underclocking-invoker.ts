@@ -1,25 +1,35 @@
-import { InvokeFrequencyLimiter } from '../../engine/index';
+import { Delayer } from '../../engine/index';
 
-/** Runs what it is given at most once per limit; of several requests within one, the latest. */
+/**
+ * Runs what it is given at most once per limit. Of several requests the latest runs: also of those that
+ * come at once, since the browser hands over all points since the last frame together.
+ */
 export class UnderclockingInvoker {
   private latest: (() => void) | undefined;
-  private readonly limiter: InvokeFrequencyLimiter;
+  private invokedAt = -Infinity;
+  private readonly delayer = new Delayer(() => this.run());
 
-  constructor(limitDuration: number) {
-    this.limiter = new InvokeFrequencyLimiter(limitDuration, () => this.latest?.());
-  }
-
-  set limitDuration(ms: number) {
-    this.limiter.limitDuration = ms;
-  }
+  constructor(public limitDuration: number) {}
 
   invoke(work: () => void): void {
+    const isAwaited = this.latest !== undefined;
     this.latest = work;
-    this.limiter.invoke();
+    if (isAwaited) return;
+    const wait = this.invokedAt + this.limitDuration - performance.now();
+    if (wait > 0) this.delayer.refreshAndInvokeAfterInterval(wait);
+    else queueMicrotask(() => this.run());
   }
 
   cancel(): void {
     this.latest = undefined;
-    this.limiter.cancel();
+    this.delayer.cancel();
+  }
+
+  private run(): void {
+    const work = this.latest;
+    if (!work) return;
+    this.latest = undefined;
+    this.invokedAt = performance.now();
+    work();
   }
 }

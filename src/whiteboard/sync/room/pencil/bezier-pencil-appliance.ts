@@ -32,9 +32,10 @@ export class BezierPencilAppliance {
   private extraSteups = 0;
   /** Where in `points` the shape's last curve begins ... */
   private curveStartIndex = 0;
-  /** ... and how the stroke arrives there. */
+  /** ... and how it sets out there, so that it doesn't swing while its end moves. */
   private startDirection: Point | undefined;
   private points: StrokePoint[] = [];
+  private isFitAwaited = false;
   private readonly fountain = new Fountain(() => this.gush());
 
   constructor(
@@ -93,13 +94,14 @@ export class BezierPencilAppliance {
     const distance = last ? last.distance + Math.hypot(x - last.x, y - last.y) : 0;
     this.bezierCurvePainter?.pushPoint(x, y);
     this.points.push({ x, y, distance });
-    if (this.points.length > 1) this.fitCurves();
+    this.awaitFit();
     this.touchFountain();
   }
 
   private up({ x, y }: Point): Commit | null {
     const shape = this.paintingShape;
     if (!shape) return null;
+    this.fitCurves();
     this.fountain.stop();
     this.bezierCurvePainter?.completePainting();
     this.points = [];
@@ -109,7 +111,17 @@ export class BezierPencilAppliance {
     return null;
   }
 
+  /** The browser hands over all points since the last frame at once: they make one action. */
+  private awaitFit(): void {
+    if (this.isFitAwaited) return;
+    this.isFitAwaited = true;
+    queueMicrotask(() => this.fitCurves());
+  }
+
   private fitCurves(): void {
+    if (!this.isFitAwaited || !this.canWrite()) return;
+    this.isFitAwaited = false;
+    if (this.points.length < 2) return;
     const tail = this.points.slice(this.curveStartIndex);
     const maxError = fitCurveMaxError / this.cameraObserver.cameraState.scale;
     const fits = CurveFitter.fit(tail, maxError * maxError, this.startDirection);
@@ -120,11 +132,11 @@ export class BezierPencilAppliance {
     if (curves.length === 1) this.model.updateBezierCurveTail(first!, extra);
     else {
       this.model.splitBezierCurveTail(curves, extra);
-      this.curveStartIndex += fits.at(-1)!.beginIndex;
-      const { point2, point3 } = curves.at(-2)!;
-      this.startDirection = directionOf(point2, point3);
+      const { beginIndex, curve } = fits.at(-1)!;
+      this.curveStartIndex += beginIndex;
+      this.startDirection = directionOf(curve[0], curve[1]);
     }
-    if (this.points.length > maxSegmentsPointsCount) this.dropOldestPoint();
+    while (this.points.length > maxSegmentsPointsCount) this.dropOldestPoint();
   }
 
   private dropOldestPoint(): void {

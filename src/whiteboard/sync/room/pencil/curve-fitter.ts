@@ -14,6 +14,11 @@ const REFINEMENTS = 4;
 /** Beyond this multiple of the bound a curve can only be split. */
 const NEARLY = 16;
 
+/** Cosine between the ways back and forth from which on a turn is meant as a corner: 45 degrees. */
+const CORNER = -0.7;
+/** Nearer points than this multiple of the allowed error say nothing about a direction: hands tremble. */
+const REACH = 3;
+
 const ORIGIN: Point = { x: 0, y: 0 };
 const add = (a: Point, b: Point, factor = 1): Point => ({ x: a.x + b.x * factor, y: a.y + b.y * factor });
 const minus = (a: Point, b: Point): Point => add(a, b, -1);
@@ -35,15 +40,6 @@ const pointAt = (curve: Bezier, t: number): Point => {
   const w = weights(t);
   return curve.reduce((sum, point, i) => add(sum, point, w[i]!), ORIGIN);
 };
-
-/** Direction from one end of the points to the first one that lies elsewhere. */
-function tangentAt(points: readonly Point[], from: number, step: 1 | -1, last: number): Point {
-  for (let i = from + step; step > 0 ? i <= last : i >= last; i += step) {
-    const direction = minus(points[i]!, points[from]!);
-    if (direction.x || direction.y) return unit(direction);
-  }
-  return ORIGIN;
-}
 
 /** Where on the curve each point lies, by the length of the way to it. */
 function chordLengths(points: readonly Point[], begin: number, end: number): number[] {
@@ -83,7 +79,7 @@ export class CurveFitter {
   static fit(points: readonly Point[], bound: number, direction?: Point): CurveFit[] {
     const fitter = new CurveFitter(points, bound);
     const last = points.length - 1;
-    fitter.fitRange(0, last, direction ?? tangentAt(points, 0, 1, last), tangentAt(points, last, -1, 0));
+    fitter.fitRange(0, last, direction ?? fitter.directionTo(last, 0), fitter.directionTo(0, last));
     return fitter.fits;
   }
 
@@ -102,10 +98,23 @@ export class CurveFitter {
       return;
     }
     const { index } = worst;
-    const through = unit(minus(this.points[index - 1]!, this.points[index + 1]!));
-    const back = through.x || through.y ? through : tangentAt(this.points, index, -1, begin);
-    this.fitRange(begin, index, head, back);
-    this.fitRange(index, end, { x: -back.x, y: -back.y }, tail);
+    const back = this.directionTo(begin, index);
+    const forth = this.directionTo(end, index);
+    const through = unit(minus(back, forth));
+    const isCorner = dot(back, forth) > CORNER;
+    this.fitRange(begin, index, head, isCorner ? back : through);
+    this.fitRange(index, end, isCorner ? forth : { x: -through.x, y: -through.y }, tail);
+  }
+
+  /** Where the points lead from one of them, on the side of `end`. */
+  private directionTo(end: number, from: number): Point {
+    const step = Math.sign(end - from);
+    let way = ORIGIN;
+    for (let i = from; i !== end && dot(way, way) < this.bound * REACH * REACH;) {
+      i += step;
+      way = minus(this.points[i]!, this.points[from]!);
+    }
+    return unit(way);
   }
 
   private worstOf(begin: number, end: number, curve: Bezier, places: readonly number[]) {

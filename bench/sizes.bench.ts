@@ -1,0 +1,57 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { gzipSync } from 'node:zlib';
+import type { Page } from 'playwright-core';
+import { closeBrowser, openPerson } from '../tests/support/browser';
+import { startServices } from '../tests/support/services';
+import type { Row } from './row';
+
+/** How much script comes until each screen stands, as it travels. */
+
+const kilobytes = (files: string[]): string => {
+  const sizes = files.map((file) => gzipSync(readFileSync(file)).length);
+  return `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} kB`;
+};
+
+/** Which scripts of the page have come since the last question. */
+function watchScripts(page: Page): () => Promise<string[]> {
+  const files = new Set<string>();
+  page.on('response', (response) => {
+    const file = `dist/web${new URL(response.url()).pathname}`;
+    if (response.request().resourceType() === 'script' && existsSync(file)) files.add(file);
+  });
+  return async () => {
+    await page.waitForLoadState('networkidle');
+    const loaded = [...files];
+    files.clear();
+    return loaded;
+  };
+}
+
+async function measure(origin: string): Promise<Row[]> {
+  const { page } = await openPerson('about:blank');
+  const loaded = watchScripts(page);
+  await page.goto(origin);
+  const home = await loaded();
+  await page.getByPlaceholder('Please input room name').fill('math');
+  await page.getByPlaceholder('Please input your name').fill('amy');
+  await page.keyboard.press('Enter');
+  await page.getByText('Device Setting').waitFor();
+  const classroom = await loaded();
+  await page.goto(`${origin}/record.html`);
+  const recorder = await loaded();
+  return [
+    { name: 'home page', value: kilobytes(home), note: 'scripts, gzipped; 300 kB at most' },
+    { name: 'classroom, when it is launched', value: kilobytes(classroom) },
+    { name: 'host page before a launch', value: kilobytes(recorder) },
+  ];
+}
+
+export default async function sizes(): Promise<Row[]> {
+  const services = await startServices();
+  try {
+    return await measure(services.origin);
+  } finally {
+    await closeBrowser();
+    await services.close();
+  }
+}

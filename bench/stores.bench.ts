@@ -1,0 +1,123 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { autorun } from 'mobx';
+import { createHost } from '../local-services/host';
+import { readSettings } from '../local-services/settings';
+import { Person } from '../local-services/testing/person';
+import { startProcess } from '../local-services/testing/process';
+import { BizLogger } from '../src/services/biz-logger';
+import { EduLogger } from '../src/session-core';
+import { channelIntake } from '../src/session-core/room/channel-intake';
+import type { EduDataController } from '../src/session-core/room/data-controller';
+import { Member } from '../src/stores/testing/member';
+import { Role, RoomType } from '../src/wire/rest';
+import type { Row } from './row';
+
+const MESSAGES = 10_000;
+const RUNS = 5;
+/** What a busy class sends while one run of messages waits for its time. */
+const PER_RUN = 100;
+/** People who enter at the same time. */
+const AT_ONCE = 25;
+
+type Services = ConstructorParameters<typeof Person>[0];
+
+async function fill(services: Services, room: string, students: number): Promise<void> {
+  for (let i = 0; i < students; i += AT_ONCE) {
+    const some = Array.from({ length: Math.min(AT_ONCE, students - i) }, async (_, k) => {
+      const person = new Person(services, `student${i + k}`, room, Role.student, RoomType.bigClass);
+      await person.checkIn();
+      await person.enter();
+    });
+    await Promise.all(some);
+  }
+}
+
+/** Cameras switched, and people whose records change. */
+function textsFor(data: EduDataController): string[] {
+  const users = data.userList.map(({ user }) => user);
+  return Array.from({ length: MESSAGES }, (_, i) => {
+    const sequence = data.curSeqId! + 1 + i;
+    const { userUuid, userName, role } = users[i % users.length]!;
+    const person = { userUuid, userName, role };
+    const stream = { streamUuid: String(900_000 + (i % users.length)), streamName: '', state: 1 };
+    const sources = { videoSourceType: 1, audioSourceType: 1, videoState: i % 2, audioState: 1 };
+    const user = { ...person, userProperties: { n: i }, streamUuid: '1', state: 1, type: 1, streams: [] };
+    const message =
+      i % 2
+        ? { cmd: 40, data: { ...stream, ...sources, action: 2, fromUser: person, operator: {}, cause: {} } }
+        : { cmd: 20, data: { onlineUsers: [user], offlineUsers: [], operator: {}, cause: {} } };
+    return JSON.stringify({ sequence, version: 1, ...message });
+  });
+}
+
+/** From the texts as they arrive to the lists that the screens read, in ms. */
+async function timeToApply(member: Member, data: EduDataController): Promise<number> {
+  const texts = textsFor(data);
+  const channelName = data.roomUuid!;
+  const hear = channelIntake(channelName, data);
+  const begin = performance.now();
+  for (let i = 0; i < texts.length; i += PER_RUN) {
+    for (const text of texts.slice(i, i + PER_RUN))
+      hear({
+        channelName,
+        memberId: 'server',
+        messagePros: {} as never,
+        message: { messageType: 'TEXT', text },
+      });
+    data.BatchUpdateData();
+    await member.scene.mutex.dispatch(() => {});
+  }
+  return performance.now() - begin;
+}
+
+/** The first runs only warm the machine up. */
+async function bestTime(member: Member, data: EduDataController): Promise<number> {
+  const times: number[] = [];
+  while (times.length < RUNS) times.push(await timeToApply(member, data));
+  return Math.min(...times);
+}
+
+async function measureClass(services: Services, students: number): Promise<Row[]> {
+  const room = `bench${students}`;
+  await fill(services, room, students);
+  const teacher = await Member.named('tom', { room, role: Role.teacher, roomType: RoomType.bigClass });
+  const begin = performance.now();
+  await teacher.join();
+  const joined = performance.now() - begin;
+  const people = teacher.scene.userList.length;
+  if (people !== students + 1) throw new Error(`the roster has ${people} people`);
+
+  const { data } = teacher.scene.roomManager!;
+  const closeRoster = autorun(() => teacher.small.bigClassUserList.length);
+  const all = await bestTime(teacher, data!);
+  closeRoster();
+  teacher.scene.roomManager!.removeAllEventListener();
+  const core = await bestTime(teacher, data!);
+  await teacher.store.destroy();
+
+  const share = `${Math.round((1 - core / all) * 100)} % of it in the stores, with an open roster`;
+  return [
+    { name: `join a class of ${students}: check-in to filled roster`, value: `${joined.toFixed(0)} ms` },
+    { name: `apply ${MESSAGES} messages, ${students} students`, value: `${all.toFixed(0)} ms`, note: share },
+  ];
+}
+
+/** What the stores cost in a big class. */
+export default async function measure(): Promise<Row[]> {
+  EduLogger.setLogLevel('None');
+  BizLogger.setLogLevel(false);
+  const folder = mkdtempSync(path.join(tmpdir(), 'classroom-bench-'));
+  const env = { DATA_DIR: folder, GRACE_SECONDS: '600' };
+  const services = await startProcess(env);
+  globalThis.LOCAL_SERVICES = { port: Number(new URL(services.address).port) };
+  try {
+    const host = createHost(readSettings(env));
+    const place = { address: services.address, host };
+    return [...(await measureClass(place, 50)), ...(await measureClass(place, 500))];
+  } finally {
+    await services.end('SIGTERM');
+    rmSync(folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,35 @@
+import { MemoryRouter } from 'react-router';
+import { useGlobalContext, useStorageSWContext } from '../stores';
+import { ClassroomRoot, I18nProvider, OrvanaCSSBasement } from '../ui-kit';
+import { PretestPage } from './pages/pretest/PretestPage';
+import { AppPluginLayer } from './plugins/AppPluginLayer';
+import { BigClassRoomPage, MidClassRoomPage, OneToOneRoomPage } from './rooms';
+import { RouteRenderer, type RoutesMap } from './RouteRenderer';
+import { classroomRules } from './styles';
+import { ToastContainer } from './toasts';
+
+const routesMap: RoutesMap = {
+  pretest: PretestPage,
+  '1v1': OneToOneRoomPage,
+  small: MidClassRoomPage,
+  big: BigClassRoomPage,
+};
+
+/** A launched classroom. Its pages have a router of their own: the host page's address stays as it is. */
+export function LaunchRoot() {
+  const { mainPath, language } = useGlobalContext();
+  useStorageSWContext();
+  return (
+    <ClassroomRoot lang={language}>
+      <OrvanaCSSBasement />
+      <style>{classroomRules}</style>
+      <I18nProvider language={language}>
+        <MemoryRouter initialEntries={[mainPath]}>
+          <RouteRenderer routesMap={routesMap} />
+        </MemoryRouter>
+        <AppPluginLayer />
+        <ToastContainer />
+      </I18nProvider>
+    </ClassroomRoot>
+  );
+}

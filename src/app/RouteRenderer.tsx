@@ -1,0 +1,19 @@
+import type { ComponentType } from 'react';
+import { Route, Routes } from 'react-router';
+import { type PageName, PagePath } from './pages';
+
+/** What stands on which page; each root brings its own, so that neither loads the other's pages. */
+export type RoutesMap = Partial<Record<PageName, ComponentType>>;
+
+const below = (path: string) => `${path.replace(/\/$/, '')}/*`;
+
+/** Shows the page whose path the router's address begins with. */
+export function RouteRenderer({ routesMap }: { routesMap: RoutesMap }) {
+  return (
+    <Routes>
+      {Object.entries(routesMap).map(([name, Page]) => (
+        <Route key={name} path={below(PagePath[name as PageName])} element={<Page />} />
+      ))}
+    </Routes>
+  );
+}

@@ -1,0 +1,48 @@
+import { observer } from 'mobx-react-lite';
+import { EduRoleTypeEnum } from '../../session-core/enums';
+import { useGlobalContext, useMediaContext, useRecordingContext, useRoomContext } from '../../stores';
+import type { LiveClassStatus } from '../../stores/contract';
+import { BizHeader, type BizHeaderProps, transI18n } from '../../ui-kit';
+import { ExitDialog } from '../dialogs/ExitDialog';
+import { RecordDialog } from '../dialogs/RecordDialog';
+import { SettingDialog } from '../dialogs/SettingDialog';
+import { DurationFormat, formatDuration } from './format-duration';
+
+const STATUS_TEXTS = {
+  'pre-class': 'nav.to_start_in',
+  'in-class': 'nav.started_elapse',
+  'end-class': 'nav.ended_elapse',
+};
+
+function statusText({ classState, duration }: LiveClassStatus): string {
+  if (classState === 'default')
+    return `-- ${transI18n('nav.short.minutes')} -- ${transI18n('nav.short.seconds')}`;
+  return transI18n(STATUS_TEXTS[classState]) + formatDuration(duration, DurationFormat.Timeboard);
+}
+
+/** The header of a room: how the class and the line are doing, and the way to recording, devices and exit. */
+export const NavigationBar = observer(function NavigationBar() {
+  const { isRecording } = useRecordingContext();
+  const { roomInfo, liveClassStatus } = useRoomContext();
+  const { isNative, cpuUsage, networkQuality, networkLatency, packetLostRate } = useMediaContext();
+  const { addDialog } = useGlobalContext();
+
+  const open: BizHeaderProps['onClick'] = (key) => {
+    if (key === 'setting') addDialog(SettingDialog);
+    if (key === 'exit') addDialog(ExitDialog);
+    if (key === 'record') addDialog(RecordDialog, { starting: isRecording });
+  };
+  return (
+    <BizHeader
+      userType={roomInfo.userRole === EduRoleTypeEnum.teacher ? 'teacher' : 'student'}
+      title={roomInfo.roomName}
+      classState={liveClassStatus.classState}
+      classStatusText={statusText(liveClassStatus)}
+      isNative={isNative}
+      isRecording={isRecording}
+      signalQuality={networkQuality}
+      monitor={{ cpuUsage, networkLatency, networkQuality, packetLostRate }}
+      onClick={open}
+    />
+  );
+});

@@ -1,0 +1,36 @@
+import { observer } from 'mobx-react-lite';
+import { useVideoControlContext } from '../../../stores';
+import { VideoPlayer } from '../../../ui-kit';
+import { TeacherVideo } from './TeacherVideo';
+import { onTile, tileOf } from './tile';
+
+export const OneToOneStudentVideo = observer(function OneToOneStudentVideo() {
+  const { firstStudent, sceneVideoConfig, ...actions } = useVideoControlContext();
+  if (!firstStudent) return null;
+  return (
+    <VideoPlayer
+      {...tileOf(firstStudent, sceneVideoConfig)}
+      controlPlacement="left"
+      placement="left"
+      hideOffPodium
+      hideStars
+      onCameraClick={onTile(actions.onCameraClick)}
+      onMicClick={onTile(actions.onMicClick)}
+      onWhiteboardClick={onTile(actions.onWhiteboardClick)}
+      onSendStar={onTile(actions.onSendStar)}
+      onOffPodiumClick={onTile(actions.onOffPodiumClick)}
+    />
+  );
+});
+
+/** Teacher and student, one under the other. */
+export const OneToOneVideos = () => (
+  <>
+    <div className="room-tile">
+      <TeacherVideo />
+    </div>
+    <div className="room-tile">
+      <OneToOneStudentVideo />
+    </div>
+  </>
+);

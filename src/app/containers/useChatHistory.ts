@@ -1,0 +1,19 @@
+import { useRef } from 'react';
+import { useChatContext } from '../../stores';
+
+/** In place of the next page's id once there is none. */
+const LAST = 'last';
+
+/** Fetches one older page of the chat with each call, until there are none. A failure ends it as well. */
+export function useChatHistory(): () => Promise<void> {
+  const { getHistoryChatMessage } = useChatContext();
+  const nextId = useRef<number | string>('');
+  const isLoading = useRef(false);
+  return async () => {
+    if (nextId.current === LAST || isLoading.current) return;
+    isLoading.current = true;
+    const page = await getHistoryChatMessage({ nextId: nextId.current, sort: 0 });
+    nextId.current = page?.nextId || LAST;
+    isLoading.current = false;
+  };
+}

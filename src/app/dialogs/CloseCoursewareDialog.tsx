@@ -1,0 +1,32 @@
+import { useBoardContext, useGlobalContext } from '../../stores';
+import type { DialogIdentity } from '../../stores/contract';
+import { Modal, transI18n } from '../../ui-kit';
+import { cancelButton, confirmButton } from './buttons';
+import { observer } from 'mobx-react-lite';
+
+interface CloseCoursewareDialogProps extends DialogIdentity {
+  resourceUuid: string;
+}
+
+export const CloseCoursewareDialog = observer(function CloseCoursewareDialog({
+  id,
+  resourceUuid,
+}: CloseCoursewareDialogProps) {
+  const { removeDialog } = useGlobalContext();
+  const { closeMaterial } = useBoardContext();
+  const close = () => removeDialog(id);
+  return (
+    <Modal
+      title={transI18n('toast.close_ppt')}
+      width={360}
+      onOk={() => {
+        closeMaterial(resourceUuid);
+        close();
+      }}
+      onCancel={close}
+      footer={[cancelButton(), confirmButton()]}
+    >
+      {transI18n('toast.sure_close_ppt')}
+    </Modal>
+  );
+});

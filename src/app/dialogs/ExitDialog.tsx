@@ -1,0 +1,22 @@
+import { useRoomContext } from '../../stores';
+import type { DialogIdentity } from '../../stores/contract';
+import { Modal, transI18n } from '../../ui-kit';
+import { cancelButton, confirmButton } from './buttons';
+import { useLeaving } from './useLeaving';
+import { observer } from 'mobx-react-lite';
+
+export const ExitDialog = observer(function ExitDialog({ id }: DialogIdentity) {
+  const { removeDialog } = useRoomContext();
+  const leave = useLeaving(id);
+  return (
+    <Modal
+      title={transI18n('toast.leave_room')}
+      width={360}
+      onOk={leave}
+      onCancel={() => removeDialog(id)}
+      footer={[cancelButton(), confirmButton()]}
+    >
+      {transI18n('toast.quit_room')}
+    </Modal>
+  );
+});

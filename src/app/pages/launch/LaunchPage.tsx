@@ -1,0 +1,22 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { useNavigate } from 'react-router';
+import { PagePath } from '../../pages';
+import { useHomeStore } from '../home/context';
+import { openClass } from './open-class';
+
+/** Launches as a host page does, through the global object. */
+export function LaunchPage() {
+  const store = useHomeStore();
+  const navigate = useNavigate();
+  const box = useRef<HTMLDivElement>(null);
+  const goHome = () => void navigate(PagePath.test_home);
+  const open = useEffectEvent(() => {
+    if (!store.launchOption) return goHome();
+    return openClass(box.current!, store.launchOption, () => {
+      store.clear();
+      goHome();
+    });
+  });
+  useEffect(() => open(), []);
+  return <div id="app" ref={box} style={{ width: '100%', height: '100%' }} />;
+}

@@ -1,0 +1,67 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { useNavigate } from 'react-router';
+import { useGlobalContext, usePretestContext } from '../../../stores';
+import { Button, type DeviceKind, Modal, Pretest, transI18n } from '../../../ui-kit';
+import { hosts } from '../../../wire/settings';
+import { RendererView } from '../../containers/RendererView';
+import { PagePath } from '../../pages';
+
+const speakerTestUrl = () => `${hosts.assets}/pretest_audio.mp3`;
+
+/** Camera, microphone and speaker are tried out before the class. */
+export const PretestPage = observer(function PretestPage() {
+  const { params } = useGlobalContext();
+  const { installPretest, ...pretest } = usePretestContext();
+  const navigate = useNavigate();
+  useEffect(() => installPretest(), [installPretest]);
+
+  const changeDevice = { camera: pretest.changeTestCamera, microphone: pretest.changeTestMicrophone };
+  const changeVolume = {
+    speaker: pretest.changeTestSpeakerVolume,
+    microphone: pretest.changeTestMicrophoneVolume,
+  };
+  const finish = async () => {
+    pretest.stopPretestCamera();
+    pretest.stopPretestMicrophone();
+    await navigate(params.roomPath || PagePath['1v1']);
+  };
+  const { cameraList, cameraId, microphoneList, microphoneId, speakerList, microphoneLevel } = pretest;
+  const { isMirror, setMirror, cameraError, microphoneError, pretestCameraRenderer } = pretest;
+  return (
+    <div className="pretest-page">
+      <Modal
+        title={transI18n('pretest.settingTitle')}
+        width={720}
+        closable={false}
+        onOk={finish}
+        footer={[
+          <Button key="ok" action="ok">
+            {transI18n('pretest.finishTest')}
+          </Button>,
+        ]}
+      >
+        <Pretest
+          {...{ cameraList, cameraId, microphoneList, microphoneId, speakerList, microphoneLevel }}
+          {...{ isMirror, cameraError, microphoneError }}
+          speakerId={speakerList[0]?.deviceId}
+          speakerTestUrl={speakerTestUrl()}
+          onSelectMirror={() => setMirror(!isMirror)}
+          onChangeDevice={(kind: DeviceKind, id) => kind !== 'speaker' && changeDevice[kind](id)}
+          onChangeAudioVolume={(kind, volume) => changeVolume[kind](volume)}
+          videoComponent={
+            <RendererView
+              // Each change plays the picture into a fresh element.
+              key={`${cameraId} ${isMirror}`}
+              id="stream-player"
+              className="pretest-preview"
+              track={pretestCameraRenderer}
+              mirror={isMirror}
+              preview
+            />
+          }
+        />
+      </Modal>
+    </div>
+  );
+});

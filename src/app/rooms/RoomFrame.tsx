@@ -1,0 +1,38 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { useGlobalContext } from '../../stores';
+import { Layout, LayoutAside } from '../../ui-kit';
+import { ChatContainer } from '../containers/ChatContainer';
+import { NavigationBar } from '../containers/NavigationBar';
+import { DialogContainer } from '../dialogs/DialogContainer';
+import { LoadingOverlay } from './LoadingOverlay';
+import { useJoining } from './useJoining';
+
+interface RoomFrameProps {
+  /** Names the kind of room for the styles. */
+  kind: string;
+  /** Tiles above the chat; in full screen only the chat stays. */
+  tiles: ReactNode;
+  /** The board and what belongs to it. */
+  children: ReactNode;
+}
+
+/** What the rooms have in common. */
+export const RoomFrame = observer(function RoomFrame({ kind, tiles, children }: RoomFrameProps) {
+  const { isFullScreen } = useGlobalContext();
+  useJoining();
+  return (
+    <Layout direction="col" className={`room room-${kind}${isFullScreen ? ' room-full-screen' : ''}`}>
+      <NavigationBar />
+      <Layout className="room-main">
+        {children}
+        <LayoutAside className="room-aside">
+          {!isFullScreen && tiles}
+          <ChatContainer />
+        </LayoutAside>
+      </Layout>
+      <DialogContainer />
+      <LoadingOverlay />
+    </Layout>
+  );
+});

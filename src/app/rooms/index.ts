@@ -1,0 +1,2 @@
+export { OneToOneRoomPage } from './OneToOneRoomPage';
+export { BigClassRoomPage, MidClassRoomPage } from './PodiumRoom';

@@ -1,0 +1,37 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { skip } from 'rxjs';
+import { redact } from '../../base/redact';
+import { useGlobalContext } from '../../stores';
+import { Toast, transI18n } from '../../ui-kit';
+import { toastEventTable } from './toast-event-table';
+
+/** Pixels from one toast to the next. */
+const STEP = 50;
+
+/** Turns what the stores report into toasts, as long as it is there. */
+function useToastEvents() {
+  const { toastEventObserver, addToast } = useGlobalContext();
+  useEffect(() => {
+    // The subject begins with its last record, whose time is over.
+    const events = toastEventObserver.pipe(skip(1)).subscribe((event) => {
+      console.log('toastEventObserver evt', redact(event));
+      const { eventName = '', props } = event;
+      const row = toastEventTable.get(eventName);
+      if (row) addToast(transI18n(eventName, row.values?.(props as never)), row.type);
+    });
+    return () => events.unsubscribe();
+  }, [toastEventObserver, addToast]);
+}
+
+export const ToastContainer = observer(function ToastContainer() {
+  const { toastQueue, removeToast } = useGlobalContext();
+  useToastEvents();
+  return toastQueue.map(({ id, desc, type }, index) => (
+    <div key={id} className="toast-place" style={{ top: STEP * (index + 1) }}>
+      <Toast type={type} closeToast={() => removeToast(id)}>
+        {desc}
+      </Toast>
+    </div>
+  ));
+});

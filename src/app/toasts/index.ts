@@ -1,0 +1,1 @@
+export { ToastContainer } from './ToastContainer';

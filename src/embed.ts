@@ -1,0 +1,2 @@
+/** The script that a host page loads: it defines `OrvanaEduSDK` and shows nothing by itself. */
+import './infra/api';

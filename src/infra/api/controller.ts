@@ -1,0 +1,123 @@
+import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot, type Root } from 'react-dom/client';
+import { redact } from '../../base/redact';
+import { OrvanaEduEvent } from '../../services/enums';
+import type { AppController as PublicAppController } from '../../stores/contract';
+
+export const AppControllerState = {
+  Created: 'created',
+  Initialized: 'initialized',
+  Destroyed: 'destroyed',
+} as const;
+type AppControllerState = (typeof AppControllerState)[keyof typeof AppControllerState];
+
+export type Listener = (event: OrvanaEduEvent) => void;
+
+/** What a launch hands to the host page: the way to end the class. */
+export class ClassroomHandle {
+  constructor(readonly controller: AppController) {}
+
+  async destroy(): Promise<void> {
+    await this.controller.destroy();
+  }
+}
+
+/**
+ * Draws the tree before it returns. React reports the failure of a first drawing to its root instead of
+ * throwing it, so it is caught there.
+ */
+function mount(tree: ReactNode, dom: HTMLElement): Root {
+  const failures: unknown[] = [];
+  let isMounting = true;
+  const root = createRoot(dom, {
+    onUncaughtError: (error) => {
+      if (isMounting) failures.push(error);
+      else console.error('the classroom broke down', redact(error));
+    },
+  });
+  flushSync(() => root.render(tree));
+  isMounting = false;
+  if (failures.length === 0) return root;
+  root.unmount();
+  throw failures[0];
+}
+
+/** Owns the one classroom of the page: created -> initialized <-> destroyed. */
+export class AppController implements PublicAppController {
+  readonly room = new ClassroomHandle(this);
+  dom?: HTMLElement;
+  callback?: Listener;
+  private _storeDestroy?: () => Promise<void>;
+  private _state: AppControllerState = AppControllerState.Created;
+  private _lock = false;
+  private root?: Root;
+
+  get state(): AppControllerState {
+    return this._state;
+  }
+
+  get lock(): boolean {
+    return this._lock;
+  }
+
+  get isInitialized(): boolean {
+    return this._state === AppControllerState.Initialized;
+  }
+
+  /** A launch is under way, or a classroom is on the page. */
+  get hasCalled(): boolean {
+    return this._lock || this.isInitialized;
+  }
+
+  /** Returns the release. */
+  acquireLock(): () => void {
+    this._lock = true;
+    return () => {
+      this._lock = false;
+    };
+  }
+
+  getClassRoom(): ClassroomHandle {
+    return this.room;
+  }
+
+  create(tree: ReactNode, dom: HTMLElement, callback: Listener): void {
+    this.dom = dom;
+    this.callback = callback;
+    this.root = mount(tree, dom);
+    this._state = AppControllerState.Initialized;
+    this.tell(OrvanaEduEvent.ready);
+  }
+
+  /** The root store calls it while `create` draws the tree. */
+  bindStoreDestroy(destroy: () => Promise<void>): void {
+    this._storeDestroy = destroy;
+  }
+
+  /** When the stores can't be released the classroom stays as it is, and the call rejects. */
+  async destroy(): Promise<void> {
+    await this._storeDestroy?.();
+    this.root?.unmount();
+    this.root = undefined;
+    this._state = AppControllerState.Destroyed;
+    this.tell(OrvanaEduEvent.destroyed);
+  }
+
+  /** A host's listener that throws must not leave a classroom without its handle. */
+  private tell(event: OrvanaEduEvent): void {
+    try {
+      this.callback?.(event);
+    } catch (error) {
+      console.error('the listener of the host page failed', redact(error));
+    }
+  }
+}
+
+/** Reached through the global object as well. */
+export const controllerRegistry = {
+  appController: new AppController(),
+  getAppClassRoom(): ClassroomHandle {
+    return this.appController.getClassRoom();
+  },
+};

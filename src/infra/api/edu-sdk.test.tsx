@@ -1,0 +1,138 @@
+import { screen } from '@testing-library/react';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { BizLogger } from '../../services/biz-logger';
+import type { LaunchOption } from '../../stores/contract';
+import { controllerRegistry } from './controller';
+import { OrvanaEduSDK } from './edu-sdk';
+
+const classroom = vi.hoisted(() => ({ Page: () => null as unknown as React.ReactNode }));
+vi.mock('../../app/classroom', () => ({ classroomTree: () => <classroom.Page /> }));
+
+const APP_ID = '0123456789abcdef0123456789abcdef';
+const listener = vi.fn<(event: number) => unknown>();
+const element = document.body.appendChild(document.createElement('div'));
+const option: LaunchOption = {
+  userUuid: 'a/b,c',
+  userName: 'amy',
+  roomUuid: 'math4',
+  roomName: 'math',
+  roleType: 2,
+  roomType: 4,
+  pretest: false,
+  language: 'en',
+  courseWareList: [],
+  listener,
+};
+const launch = (change: object = {}) => OrvanaEduSDK.launch(element, { ...option, ...change });
+
+/** The service's answer to the request for the client configuration. */
+let answer: () => Promise<Response>;
+const configuration = { pennet: { appId: 'local/classroom', oss: {} } };
+
+beforeEach(() => {
+  BizLogger.setLogLevel(false);
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false);
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  classroom.Page = () => <p>the class</p>;
+  answer = async () => Response.json({ code: 0, msg: 'Success', ts: 1, data: configuration });
+  vi.stubGlobal('fetch', () => answer());
+  listener.mockReset();
+  OrvanaEduSDK.config({ appId: APP_ID });
+});
+afterEach(async () => {
+  if (controllerRegistry.appController.isInitialized) await controllerRegistry.getAppClassRoom().destroy();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+it.each([
+  [{ appId: APP_ID.slice(1) }, 'appId parameter is invalid'],
+  [{ appId: 12 }, 'appId parameter cannot be empty'],
+  [{}, 'config parameter cannot be empty'],
+])('refuses the configuration %j', (config, message) => {
+  expect(() => OrvanaEduSDK.config(config as { appId: string })).toThrow(message);
+});
+
+it.each<[object, string]>([
+  [{ pretest: undefined }, 'pretest parameter is invalid should be boolean'],
+  [{ roleType: '1' }, 'roleType parameter is invalid should be number'],
+  [{ roleType: NaN }, 'NaN, roleType parameter is invalid'],
+  [{ roomType: 1 }, '1, roomType parameter is invalid'],
+  [{ language: 'fr' }, 'fr language is not supported'],
+  [{ listener: null }, 'listener parameter is invalid cannot be empty'],
+  [{ listener: {} }, 'listener parameter should be a function'],
+  [{ roomName: '' }, 'roomName parameter cannot be empty'],
+  [{ userUuid: 'a b' }, 'userUuid parameter is invalid'],
+  [{ roomUuid: '数学' }, 'roomUuid parameter is invalid'],
+  [{ courseWareList: undefined }, 'courseWareList parameter should be valid array'],
+  [{ personalCourseWareList: 'a' }, 'personalCourseWareList parameter should be valid array'],
+  // The first broken rule is told.
+  [{ roomName: '', roleType: 9 }, '9, roleType parameter is invalid'],
+])('refuses a launch with %j', async (change, message) => {
+  await expect(launch(change)).rejects.toThrow(message);
+  expect(listener).not.toHaveBeenCalled();
+  await launch({ personalCourseWareList: null });
+  expect(listener.mock.calls).toEqual([[1]]);
+});
+
+describe('a classroom', () => {
+  it('is there when the host hears of it, goes on its call and can be launched again', async () => {
+    const shown: unknown[] = [];
+    listener.mockImplementation(() => shown.push(element.textContent));
+    const room = await launch();
+    await expect(launch()).rejects.toThrow('already launched');
+    await room.destroy();
+    expect(await launch()).toBe(room);
+    expect(listener.mock.calls.flat()).toEqual([1, 2, 1]);
+    expect(shown).toEqual(['the class', '', 'the class']);
+  });
+
+  it('keeps a second launch out while the first one waits', async () => {
+    const first = launch();
+    await expect(launch()).rejects.toThrow('already launched');
+    await first;
+    expect(screen.getByText('the class')).toBeTruthy();
+  });
+
+  it('keeps its handle when the listener of the host throws', async () => {
+    listener.mockImplementation(() => {
+      throw new Error('the host is confused');
+    });
+    await (await launch()).destroy();
+    expect(screen.queryByText('the class')).toBeNull();
+  });
+
+  it('stays when its stores cannot be released', async () => {
+    const room = await launch();
+    controllerRegistry.appController.bindStoreDestroy(() => Promise.reject(new Error('no line')));
+    await expect(room.destroy()).rejects.toThrow('no line');
+    expect(screen.getByText('the class')).toBeTruthy();
+    controllerRegistry.appController.bindStoreDestroy(async () => {});
+  });
+});
+
+describe('a launch that fails', () => {
+  it.each<[string, () => void, object]>([
+    [
+      'the service refuses',
+      () => (answer = async () => Response.json({ code: 20401000, msg: 'expired', ts: 1 })),
+      { errCode: '20401000' },
+    ],
+    [
+      'the page cannot be drawn',
+      () => {
+        classroom.Page = () => {
+          throw new Error('no store');
+        };
+      },
+      { message: 'no store' },
+    ],
+  ])('rejects and makes way for the next one when %s', async (_, breakIt, error) => {
+    breakIt();
+    await expect(launch()).rejects.toMatchObject(error);
+    expect(listener).not.toHaveBeenCalled();
+    expect(controllerRegistry.appController.hasCalled).toBe(false);
+    expect(element.childElementCount).toBe(0);
+  });
+});

@@ -1,0 +1,100 @@
+import { BizLogger } from '../../services/biz-logger';
+import { eduSDKApi } from '../../services/edu-sdk-api';
+import { globalConfigs } from '../../services/global-configs';
+import { GenericError, GenericErrorWrapper } from '../../session-core/errors';
+import type { CoursewareRecord, LaunchOption } from '../../stores/contract';
+import { type ClassroomHandle, controllerRegistry } from './controller';
+import { isEmpty, LaunchParameterError, validateLaunchOption } from './launch-option';
+import { storeParams } from './store-params';
+
+export interface EduSDKConfig {
+  /** 32 characters. */
+  appId: string;
+  /** "CN", "AP", "EU" or "NA". */
+  region?: string | null;
+  [field: string]: unknown;
+}
+
+const APP_ID_LENGTH = 32;
+
+function checkConfig(config: EduSDKConfig): void {
+  if (isEmpty(config)) throw new LaunchParameterError('config parameter cannot be empty');
+  if (isEmpty(config.appId)) throw new LaunchParameterError('appId parameter cannot be empty');
+  if (config.appId.length !== APP_ID_LENGTH) throw new LaunchParameterError('appId parameter is invalid');
+}
+
+/** Private endpoints, for installations of their own. */
+function applyParameters(json: string): void {
+  const { 'edu.apiUrl': domain, reportUrl, reportQos } = JSON.parse(json) as Record<string, string>;
+  if (domain) globalConfigs.setSDKDomain(domain);
+  const hasReports = reportUrl && reportQos;
+  globalConfigs.setReportConfig(hasReports ? { sdkDomain: reportUrl, qos: Number(reportQos) } : undefined);
+}
+
+/** The launch interface: how a page gets a classroom. One for each page, under this name on its global object. */
+export class OrvanaEduSDK {
+  static readonly version = '1.1.0';
+  static courseWares: CoursewareRecord[] = [];
+  static appNode: unknown = null;
+  private static _config: EduSDKConfig = { appId: '' };
+  private static readonly controller = controllerRegistry.appController;
+
+  /** Call it before `launch`. Throws when the application id can't be one. */
+  static config(config: EduSDKConfig): void {
+    checkConfig(config);
+    Object.assign(this._config, config);
+    globalConfigs.setRegion(config.region ?? 'GLOBAL');
+    BizLogger.info('# set config ', this._config, ' params ', config);
+    eduSDKApi.updateConfig({ sdkDomain: globalConfigs.sdkDomain, appId: this._config.appId });
+  }
+
+  /** `json` names private endpoints. Call it before `config`. */
+  static setParameters(json: string): void {
+    try {
+      applyParameters(json);
+      BizLogger.info('setParameters ', json);
+    } catch {
+      BizLogger.error('parse private params failed ', json);
+    }
+  }
+
+  static readonly validateLaunchOption = validateLaunchOption;
+
+  /** Kept for host pages that call them; a launch takes its courseware from its option. */
+  static configCourseWares(list: CoursewareRecord[]): void {
+    this.courseWares = list;
+  }
+
+  static setAppNode(node: unknown): void {
+    this.appNode = node;
+  }
+
+  /** Puts a classroom into the element. Resolves once it is drawn; every failure rejects with a `GenericError`. */
+  static async launch(element: HTMLElement, option: LaunchOption): Promise<ClassroomHandle> {
+    BizLogger.info('launch ', element, ' option ', option);
+    if (this.controller.hasCalled) throw new GenericError('already launched');
+    const release = this.controller.acquireLock();
+    try {
+      await this.open(element, option);
+      return this.controller.getClassRoom();
+    } catch (error) {
+      throw GenericErrorWrapper(error);
+    } finally {
+      release();
+    }
+  }
+
+  private static async open(element: HTMLElement, option: LaunchOption): Promise<void> {
+    validateLaunchOption(element, option);
+    eduSDKApi.updateRtmInfo({ rtmUid: option.userUuid, rtmToken: option.rtmToken ?? '' });
+    // The classroom's code comes now, not with the page: the host page may never need it.
+    const [configuration, { classroomTree }] = await Promise.all([
+      eduSDKApi.getConfig(),
+      import('../../app/classroom'),
+    ]);
+    const params = storeParams(this._config.appId, option, configuration);
+    BizLogger.info('mainPath ', params.roomPath);
+    BizLogger.info('main Path', params.mainPath, ' room Path', params.roomPath);
+    this.controller.create(classroomTree(params, element, this.controller), element, option.listener);
+  }
+}

@@ -1,0 +1,83 @@
+import type { LaunchOption } from '../../stores/contract';
+
+/** Tells the host page which of its values can't be used. */
+export class LaunchParameterError extends Error {
+  override name = 'LaunchParameterError';
+}
+
+/** Numbers and booleans count as empty: where a text or a record is wanted, they are none. */
+export function isEmpty(value: unknown): boolean {
+  if (typeof value === 'string') return value === '';
+  return typeof value !== 'object' || value === null || Object.keys(value).length === 0;
+}
+
+/** What services take as the id of a user or a room. */
+const UUID = /^[A-Za-z0-9!#$%&()+,\-./:;<=>?@[\]^_{|}~]+$/;
+
+type Rule = [
+  isBroken: (option: LaunchOption) => boolean,
+  message: string | ((option: LaunchOption) => string),
+];
+type Field = keyof LaunchOption;
+
+const notOfType = (field: Field, type: string, message: string): Rule => [
+  (option) => typeof option[field] !== type,
+  message,
+];
+const shouldBe = (field: Field, type: string): Rule =>
+  notOfType(field, type, `${field} parameter is invalid should be ${type}`);
+const notOneOf = (
+  field: 'language' | 'roleType' | 'roomType',
+  values: readonly unknown[],
+  ending: string,
+): Rule => [(option) => !values.includes(option[field]), (option) => `${option[field]}${ending}`];
+const cannotBeEmpty = (field: Field): Rule => [
+  (option) => isEmpty(option[field]),
+  `${field} parameter cannot be empty`,
+];
+const mustBeList = (field: Field): Rule => [
+  (option) => !Array.isArray(option[field]),
+  `${field} parameter should be valid array`,
+];
+const mustBeUuid = (field: 'userUuid' | 'roomUuid'): Rule => [
+  (option) => !UUID.test(option[field]),
+  `${field} parameter is invalid`,
+];
+
+/** In this order: the first broken rule is the one that the host page hears of. */
+const RULES: Rule[] = [
+  [isEmpty, 'option parameter cannot is invalid'],
+  shouldBe('pretest', 'boolean'),
+  shouldBe('roleType', 'number'),
+  shouldBe('roomType', 'number'),
+  shouldBe('roomName', 'string'),
+  shouldBe('roomUuid', 'string'),
+  shouldBe('userName', 'string'),
+  shouldBe('userUuid', 'string'),
+  notOfType('language', 'string', 'language parameter should be string'),
+  notOneOf('language', ['zh', 'en'], ' language is not supported'),
+  [({ listener }) => !listener, 'listener parameter is invalid cannot be empty'],
+  notOfType('listener', 'function', 'listener parameter should be a function'),
+  notOneOf('roleType', [0, 1, 2, 3], ', roleType parameter is invalid'),
+  notOneOf('roomType', [0, 2, 4], ', roomType parameter is invalid'),
+  cannotBeEmpty('roomName'),
+  cannotBeEmpty('roomUuid'),
+  cannotBeEmpty('userName'),
+  cannotBeEmpty('userUuid'),
+  mustBeList('courseWareList'),
+  [
+    ({ personalCourseWareList: list }) => Boolean(list) && !Array.isArray(list),
+    'personalCourseWareList parameter should be valid array',
+  ],
+  mustBeUuid('userUuid'),
+  mustBeUuid('roomUuid'),
+];
+
+/** Throws for the first value that can't be used. */
+export function validateLaunchOption(element: unknown, option: LaunchOption): void {
+  if (!element) throw new LaunchParameterError('dom parameter cannot be empty');
+  const broken = RULES.find(([isBroken]) => isBroken(option));
+  if (!broken) return;
+  const [, message] = broken;
+  throw new LaunchParameterError(typeof message === 'string' ? message : message(option));
+}

@@ -1,0 +1,16 @@
+import { BizLogger } from './biz-logger';
+
+declare global {
+  /** Set by an embedded-browser client around the page. */
+  // eslint-disable-next-line no-var
+  var orvanaBridge: unknown;
+  /** The desktop shell's native media engine. */
+  // eslint-disable-next-line no-var
+  var rtcEngine: unknown;
+}
+
+/** The shell sets its flags before the page's scripts run, so this never changes. */
+export const runtimePlatform: 'desktop' | 'web' =
+  globalThis.isDesktopShell || globalThis.orvanaBridge ? 'desktop' : 'web';
+
+BizLogger.info('CURRENT RUNTIME: ', runtimePlatform);

@@ -1,0 +1,68 @@
+import { expect, test, vi } from 'vitest';
+import { EduStreamData } from '../room/records';
+import { FakeClient } from '../testing/rtc';
+import type { RtcUser } from './rtc';
+import { StreamCoordinator } from './stream-coordinator';
+
+const user = (uid: number): RtcUser => ({ uid }) as RtcUser;
+
+const stream = (uid: number, hasVideo: boolean | number, hasAudio: boolean | number): EduStreamData =>
+  new EduStreamData({
+    streamUuid: String(uid),
+    streamName: '',
+    videoSourceType: 1,
+    audioSourceType: 1,
+    hasVideo,
+    hasAudio,
+    userInfo: { userUuid: `user${uid}`, userName: '', role: 'host' },
+  });
+
+function start() {
+  const client = new FakeClient();
+  const coordinator = new StreamCoordinator();
+  coordinator.updateRtcClient(client.client);
+  /** What the client was asked for since the last call, once all of it is done. */
+  const asked = async (): Promise<string[]> => {
+    await vi.waitFor(() => expect(coordinator.currentTask).toBeUndefined());
+    return client.calls.splice(0).toSorted();
+  };
+  return { client, coordinator, asked };
+}
+
+test('receives what both the class and the channel know of', async () => {
+  const { coordinator, asked } = start();
+  const amy = user(1);
+  coordinator.addEduStreams([stream(1, 1, 0), stream(2, 1, 1)]);
+  coordinator.addRtcStream(amy, 'audio');
+  expect(await asked()).toEqual([]);
+  coordinator.addRtcStream(amy, 'video');
+  expect(await asked()).toEqual(['subscribe 1 video']);
+  coordinator.addEduStreams([stream(1, false, true)]);
+  expect(await asked()).toEqual(['subscribe 1 audio', 'unsubscribe 1 video']);
+});
+
+test('a private talk shuts the others out, and its end lets them in again', async () => {
+  const { coordinator, asked } = start();
+  coordinator.addEduStreams([stream(1, true, true), stream(2, true, true)]);
+  for (const uid of [1, 2]) coordinator.addRtcStream(user(uid), 'audio');
+  await asked();
+  coordinator.updateSubscribeOptions({ includeAudioStreams: ['2'], excludeAudioStreams: ['2'] });
+  expect(await asked()).toEqual(['unsubscribe 1 audio']);
+  coordinator.updateSubscribeOptions({ includeAudioStreams: undefined });
+  expect(await asked()).toEqual(['subscribe 1 audio', 'unsubscribe 2 audio']);
+});
+
+test('somebody who stops and begins again while others are being received is received anew', async () => {
+  const { client, coordinator, asked } = start();
+  coordinator.addEduStreams([stream(1, true, true), stream(2, true, true)]);
+  coordinator.addRtcStream(user(1), 'video');
+  await asked();
+  let finish = (): void => {};
+  client.answer = () => new Promise<void>((resolve) => (finish = resolve));
+  coordinator.addRtcStream(user(2), 'video');
+  coordinator.removeRtcStream(user(1), 'video');
+  coordinator.addRtcStream(user(1), 'video');
+  client.answer = () => {};
+  finish();
+  expect(await asked()).toEqual(['subscribe 1 video', 'subscribe 2 video']);
+});

@@ -1,0 +1,104 @@
+import { expect, test, vi } from 'vitest';
+import { MediaEncryptionMode } from '../../enums';
+import { FakeRtc } from '../../testing/rtc';
+import { OrvanaWebRtcWrapper } from './index';
+import { LossMeter } from './loss-meter';
+
+const JOIN = { channel: 'math', token: 'token', uid: 7 };
+
+function start() {
+  const rtc = new FakeRtc();
+  const wrapper = new OrvanaWebRtcWrapper({
+    orvanaWebSdk: rtc.factory,
+    webConfig: { mode: 'live', codec: 'vp8', role: 'host' },
+    appId: 'app',
+    area: 'GLOBAL',
+  });
+  return { rtc, wrapper };
+}
+
+test.each([
+  ['the test camera', 'openTestCamera', 'closeTestCamera'],
+  ['the test microphone', 'openTestMicrophone', 'closeTestMicrophone'],
+  ["the class's camera", 'openCamera', 'closeCamera'],
+  ["the class's microphone", 'openMicrophone', 'closeMicrophone'],
+  ['the shared screen', 'prepareScreenShare', 'stopScreenShare'],
+  ['a camera of a class that was left', 'openCamera', 'reset'],
+] as const)(
+  '%s that is closed while the browser still asks the user stays off',
+  async (_what, open, close) => {
+    const { rtc, wrapper } = start();
+    let allow = (): void => {};
+    rtc.device = () => new Promise<void>((resolve) => (allow = resolve));
+    const opening = wrapper[open]();
+    await vi.waitFor(() => expect(rtc.tracks).toHaveLength(1));
+    await wrapper[close]();
+    allow();
+    await opening;
+    expect(rtc.tracks[0]!.isClosed).toBe(true);
+    expect([wrapper.cameraTrack, wrapper.microphoneTrack, wrapper.screenVideoTrack]).toEqual([undefined, undefined, undefined]);
+  },
+);
+
+test('leaves the class also when the shared screen does not get out', async () => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  await wrapper.prepareScreenShare();
+  const [main, screen] = rtc.clients;
+  screen!.answer = () => Promise.reject(new Error('stuck'));
+  await expect(wrapper.leave()).rejects.toThrow('stuck');
+  expect(main!.calls).toEqual(['join math', 'leave']);
+  expect(wrapper.joined).toBe(false);
+});
+
+test('the shared screen is encrypted like the class', async () => {
+  const { rtc, wrapper } = start();
+  wrapper.prepare();
+  wrapper.enableMediaEncryptionConfig(true, { mode: MediaEncryptionMode.SM4_128_ECB, key: 'k3y' });
+  await wrapper.prepareScreenShare();
+  expect(rtc.clients.map(({ encryption }) => encryption)).toEqual(['sm4-128-ecb', 'sm4-128-ecb']);
+});
+
+test('a join that succeeds at the second try tells everything once', async () => {
+  const { rtc, wrapper } = start();
+  wrapper.prepare();
+  const [client] = rtc.clients;
+  client!.answer = () => Promise.reject(new Error('no'));
+  await expect(wrapper.join(JOIN)).rejects.toThrow('no');
+  client!.answer = () => {};
+  await wrapper.join(JOIN);
+  const states: unknown[] = [];
+  wrapper.on('connection-state-change', (change) => states.push(change));
+  client!.emit('connection-state-change', 'CONNECTED', 'CONNECTING');
+  expect(states).toEqual([{ curState: 'CONNECTED', revState: 'CONNECTING', channel: 'math' }]);
+});
+
+test('sends what is open in the class, and takes it off again', async () => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  await wrapper.openCamera();
+  await wrapper.openMicrophone();
+  await wrapper.unpublish();
+  expect(rtc.clients[0]!.calls.slice(1)).toEqual([
+    'publish video0',
+    'publish audio1',
+    'unpublish video0',
+    'unpublish audio1',
+  ]);
+});
+
+test('a camera that nobody could be shown is off', async () => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  rtc.clients[0]!.answer = () => Promise.reject(new Error('no line'));
+  await expect(wrapper.openCamera()).rejects.toThrow('no line');
+  expect(rtc.tracks[0]!.isClosed).toBe(true);
+});
+
+test('the loss is that of the time since the last look', () => {
+  const meter = new LossMeter();
+  const look = (sendPackets: number, sendPacketsLost: number) =>
+    meter.measure({ audio: { sendPackets, sendPacketsLost }, video: {} }).audio;
+  look(1000, 10);
+  expect([look(1100, 15), look(1100, 15), look(50, 0), look(140, 10)]).toEqual([4.76, 0, 0, 6.67]);
+});

@@ -1,0 +1,150 @@
+import { Emitter } from '../../base/emitter';
+import { BizLogger } from '../../services/biz-logger';
+import {
+  ApplianceNames,
+  createPlugins,
+  DeviceType,
+  LoggerReportMode,
+  RoomPhase,
+  TavlaWebSdk,
+  type RoomImplement,
+  type ViewMode,
+} from '../../whiteboard';
+import type { JoinRoomOptions, RoomCallbacks, RoomCallbackTable } from '../../whiteboard/contract/displayer';
+import type { Color } from '../../whiteboard/contract/records';
+
+export interface BoardClientEvents extends Pick<
+  RoomCallbacks,
+  | 'onPhaseChanged'
+  | 'onRoomStateChanged'
+  | 'onDisconnectWithError'
+  | 'onKickedWithReason'
+  | 'onKeyDown'
+  | 'onKeyUp'
+  | 'onHandToolActive'
+> {
+  onPPTLoadProgress: [progress: { uuid: string; progress: number }];
+}
+
+export interface BoardClientOptions {
+  /** What the media on the board may do: the host plays for all. */
+  identity?: 'host' | 'guest';
+  appIdentifier?: string;
+}
+
+/** What everybody begins with: the red pen, laid aside. */
+export const FIRST_COLOR: Color = [252, 58, 63];
+const FIRST_TEXT_SIZE = 24;
+
+/** For the log. */
+export const withoutToken = ({ roomToken: _roomToken, ...shown }: JoinRoomOptions) => shown;
+
+/** The classroom's door to the whiteboard: one room, joined once. */
+export class BoardClient extends Emitter<BoardClientEvents> {
+  readonly client: TavlaWebSdk;
+  readonly plugins;
+  room?: RoomImplement;
+  disconnected = true;
+  private isDestroyed = false;
+
+  constructor({ identity = 'guest', appIdentifier = '' }: BoardClientOptions = {}) {
+    super();
+    // The players for video and audio come with the courseware, which alone puts them on the board.
+    this.plugins = createPlugins({});
+    for (const kind of ['video2', 'audio2']) this.plugins.setPluginContext(kind, { identity });
+    this.client = new TavlaWebSdk({
+      pptParams: { useServerWrap: true },
+      deviceType: DeviceType.Surface,
+      plugins: this.plugins,
+      appIdentifier,
+      loggerOptions: {
+        reportQualityMode: LoggerReportMode.AlwaysReport,
+        reportDebugLogMode: LoggerReportMode.AlwaysReport,
+        reportLevelMask: 'debug',
+        printLevelMask: 'debug',
+      },
+    });
+  }
+
+  /** A join that ends after `destroy` leaves again and rejects. */
+  async join(options: JoinRoomOptions): Promise<void> {
+    BizLogger.info('[breakout board] before board client join', withoutToken(options));
+    this.assertWanted();
+    const room = await this.client.joinRoom(options, this.callbacks());
+    if (this.isDestroyed) await room.disconnect();
+    this.assertWanted();
+    this.room = room;
+    room.setMemberState({
+      strokeColor: FIRST_COLOR,
+      currentApplianceName: ApplianceNames.selector,
+      textSize: FIRST_TEXT_SIZE,
+    });
+    BizLogger.info('[breakout board] board client join');
+    this.disconnected = false;
+  }
+
+  followMode(mode: ViewMode): void {
+    this.joined?.setViewMode(mode);
+  }
+
+  startFollow(): void {
+    if (!this.joined) return;
+    this.joined.setGlobalState({ follow: true });
+    BizLogger.info('[board] set start follow');
+  }
+
+  cancelFollow(): void {
+    if (!this.joined) return;
+    this.joined.setGlobalState({ follow: false });
+    BizLogger.info('[board] set cancel follow');
+  }
+
+  grantPermission(userUuid: string): void {
+    const granted = this.grantUsers;
+    if (!this.joined || granted.includes(userUuid)) return;
+    const grantUsers = [...granted, userUuid];
+    this.joined.setGlobalState({ grantUsers });
+    BizLogger.info(`[board] grantUsers ${JSON.stringify(grantUsers)}`);
+  }
+
+  revokePermission(userUuid: string): void {
+    if (!this.joined) return;
+    const granted = this.grantUsers;
+    this.joined.setGlobalState({ grantUsers: granted.filter((uuid) => uuid !== userUuid) });
+    BizLogger.info(`[board] grantUsers ${JSON.stringify(granted)}`);
+  }
+
+  /** A room that the service has ended already needs no goodbye. */
+  async destroy(): Promise<void> {
+    this.isDestroyed = true;
+    const { joined } = this;
+    if (joined && joined.phase !== RoomPhase.Disconnected) await joined.disconnect();
+    this.disconnected = true;
+  }
+
+  private assertWanted(): void {
+    if (this.isDestroyed) throw new Error('the board was left while it was being joined');
+  }
+
+  private get joined(): RoomImplement | undefined {
+    return this.disconnected ? undefined : this.room;
+  }
+
+  private get grantUsers(): readonly string[] {
+    const { grantUsers } = this.joined?.state.globalState ?? {};
+    return Array.isArray(grantUsers) ? (grantUsers as string[]) : [];
+  }
+
+  private callbacks(): RoomCallbackTable {
+    return {
+      onPhaseChanged: (phase) => void this.emit('onPhaseChanged', phase),
+      onRoomStateChanged: (changed) => void this.emit('onRoomStateChanged', changed),
+      onDisconnectWithError: (error) => void this.emit('onDisconnectWithError', error),
+      onKickedWithReason: (reason) => void this.emit('onKickedWithReason', reason),
+      onKeyDown: (event) => void this.emit('onKeyDown', event),
+      onKeyUp: (event) => void this.emit('onKeyUp', event),
+      onHandToolActive: (active) => void this.emit('onHandToolActive', active),
+      onPPTLoadProgress: (uuid, progress) => void this.emit('onPPTLoadProgress', { uuid, progress }),
+    };
+  }
+}

@@ -1,0 +1,146 @@
+import { action, computed, makeObservable, observable, observableRef } from 'mobx';
+import { EduRoleTypeEnum } from '../../session-core';
+import type { GlobalState } from '../../whiteboard/contract/records';
+import type { Room } from '../../whiteboard/contract/displayer';
+import type { AppStore, BoardTool } from '../contract';
+import type { BoardClient } from './board-client';
+import { toolsFor } from './tool-filter';
+import { ZoomRuleController } from './zoom-rule';
+
+interface Rgb {
+  r: number;
+  g: number;
+  b: number;
+}
+
+const BLACK: Rgb = { r: 0, g: 0, b: 0 };
+const PENS = ['pen', 'square', 'circle', 'line'];
+
+/** What the classroom knows of its board, and what the screens read of it. */
+export abstract class BoardState extends ZoomRuleController {
+  _boardClient?: BoardClient = undefined;
+  /** The whiteboard room is joined and hasn't ended. */
+  online = false;
+  /** The board may be shown. */
+  ready = false;
+  grantUsers: string[] = [];
+  _grantPermission = false;
+  /** Everybody is to see what the teacher sees. */
+  follow = false;
+  isFullScreen = false;
+
+  allTools: BoardTool[] = [];
+  selector = '';
+  lineSelector = 'pen';
+  strokeColor = BLACK;
+  currentStrokeWidth = 0;
+  activeMap: Record<string, boolean> = {};
+  currentPage = 0;
+  totalPage = 0;
+  activeFooterItem = '';
+  scale = 0;
+
+  constructor(readonly appStore: AppStore) {
+    super();
+    makeObservable<this, 'resetState'>(this, {
+      _boardClient: observableRef,
+      online: observable,
+      ready: observable,
+      grantUsers: observableRef,
+      _grantPermission: observable,
+      follow: observable,
+      isFullScreen: observable,
+      allTools: observableRef,
+      selector: observable,
+      lineSelector: observable,
+      strokeColor: observableRef,
+      currentStrokeWidth: observable,
+      activeMap: observableRef,
+      currentPage: observable,
+      totalPage: observable,
+      activeFooterItem: observable,
+      scale: observable,
+      boardClient: computed,
+      hasPermission: computed,
+      currentSelector: computed,
+      boardPenIsActive: computed,
+      currentColor: computed,
+      tools: computed,
+      zoomValue: computed,
+      resetState: action,
+    });
+  }
+
+  get boardClient(): BoardClient | undefined {
+    return this._boardClient;
+  }
+
+  /** None before the first join. */
+  get room(): Room | undefined {
+    return this.boardClient?.room;
+  }
+
+  get globalState(): GlobalState {
+    return this.room!.state.globalState;
+  }
+
+  get localUserUuid(): string {
+    return this.appStore.userUuid;
+  }
+
+  get userRole(): number {
+    return this.appStore.userRole;
+  }
+
+  get roomType(): number {
+    return this.appStore.roomType;
+  }
+
+  get hasPermission(): boolean {
+    const { teacher, assistant } = EduRoleTypeEnum;
+    return this.userRole === teacher || this.userRole === assistant || this._grantPermission;
+  }
+
+  get currentSelector(): string {
+    return this.selector;
+  }
+
+  get boardPenIsActive(): boolean {
+    return PENS.includes(this.selector);
+  }
+
+  get currentColor(): string {
+    const { r, g, b } = this.strokeColor;
+    return `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`;
+  }
+
+  get tools(): BoardTool[] {
+    const { roomType, userRole } = this.appStore.roomInfo;
+    return toolsFor({ roomType, userRole, hasPermission: this.hasPermission }, this.allTools, this.ready);
+  }
+
+  /** In per cent. */
+  get zoomValue(): number {
+    return Math.ceil(100 * this.scale);
+  }
+
+  /** The room, when this user may change it now. */
+  protected get writableRoom(): Room | undefined {
+    return this.room?.isWritable ? this.room : undefined;
+  }
+
+  protected resetState(): void {
+    this.activeMap = {};
+    this.currentPage = 0;
+    this.totalPage = 0;
+    this.selector = '';
+    this.scale = 1;
+    this.strokeColor = BLACK;
+    this.isFullScreen = false;
+    this.follow = false;
+    this._grantPermission = false;
+    this.ready = false;
+    this.online = false;
+    this.grantUsers = [];
+  }
+}

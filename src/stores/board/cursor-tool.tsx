@@ -1,0 +1,32 @@
+import type { CSSProperties, ReactNode } from 'react';
+import type { CursorAdapter } from '../../whiteboard/contract/screen';
+import type { MemberDisplayer } from '../../whiteboard/contract/trigger';
+
+/** What a member of the classroom tells the others of itself. */
+export interface CursorPayload {
+  userId: string;
+  avatar: string;
+  cursorName: string;
+  /** Assistants draw without a name at their pointer. */
+  disappearCursor: boolean;
+}
+
+/** Right below the pointer's tip, in the member's colour. */
+const labelStyle = (color: string): CSSProperties => ({
+  transform: 'translate(8px, 8px)',
+  padding: '1px 6px',
+  borderRadius: 4,
+  background: color,
+  color: '#fff',
+  font: '12px/16px sans-serif',
+  width: 'max-content',
+});
+
+/** Shows who draws: the name of each other member at its pointer. */
+export class CursorTool implements CursorAdapter {
+  render({ information, memberState, isCursorInScene }: MemberDisplayer): ReactNode {
+    const { cursorName, disappearCursor } = (information.payload ?? {}) as Partial<CursorPayload>;
+    if (!cursorName || disappearCursor || !isCursorInScene) return null;
+    return <div style={labelStyle(`rgb(${memberState.strokeColor.join(', ')})`)}>{cursorName}</div>;
+  }
+}

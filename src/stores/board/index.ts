@@ -1,0 +1,287 @@
+import { actionBound, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
+import { reportService } from '../../services/report-service';
+import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import { ApplianceNames, RoomPhase, ViewMode } from '../../whiteboard/contract/enums';
+import type { JoinRoomOptions } from '../../whiteboard/contract/displayer';
+import type { GlobalState, RoomStateRecord } from '../../whiteboard/contract/records';
+import type { AppStore, BoardAccess, BoardStore as PublicBoardStore } from '../contract';
+import { BoardClient, FIRST_COLOR, withoutToken } from './board-client';
+import { BoardCourseware } from './courseware';
+import { CursorTool } from './cursor-tool';
+
+/** Everybody joins able to write; those without permission give it back when the join is complete. */
+const JOINING = {
+  isWritable: true,
+  disableDeviceInputs: true,
+  disableCameraTransform: true,
+  disableAutoResize: false,
+} as const;
+
+const usersOf = ({ grantUsers }: GlobalState): string[] =>
+  Array.isArray(grantUsers) ? (grantUsers as string[]) : [];
+
+/**
+ * The classroom's whiteboard: who may write on it, whose view is shown, and its life from the check-in
+ * to the end of the class. Tools and pages stand in the classes below.
+ *
+ *     init ─▶ online ─▶ ready ─▶ leave
+ *               └─ the service ends the room: online is false, the picture stays
+ */
+export class BoardStore extends BoardCourseware implements PublicBoardStore {
+  resizeObserver?: ResizeObserver = undefined;
+  boardRegion = '';
+  whiteboardContainer?: HTMLElement;
+  /** What the room was last asked for and hasn't answered yet. */
+  private askedWritable?: boolean;
+
+  constructor(appStore: AppStore) {
+    super(appStore);
+    makeObservable(this, {
+      resizeObserver: observableRef,
+      mount: actionBound,
+      unmount: actionBound,
+      reset: actionBound,
+      updateBoardState: actionBound,
+      setGrantPermission: actionBound,
+      setGrantUsers: actionBound,
+      grantBoardPermission: actionBound,
+      revokeBoardPermission: actionBound,
+      grantUserPermission: actionBound,
+      revokeUserPermission: actionBound,
+    });
+    reaction(
+      () => [this.ready, this.hasPermission, this.userRole],
+      () => this.chooseView(),
+    );
+  }
+
+  async init({ boardId, boardToken, boardRegion }: BoardAccess): Promise<void> {
+    this.boardRegion = boardRegion;
+    await this.join({ boardId, boardToken });
+    const { globalState } = this;
+    const grantUsers = usersOf(globalState);
+    runInAction(() => {
+      this.grantUsers = grantUsers;
+      if (grantUsers.includes(this.localUserUuid)) this._grantPermission = true;
+      this.follow = Boolean(globalState.follow);
+      this.isFullScreen = Boolean(globalState.isFullScreen);
+    });
+    await this.setWritable(this.hasPermission);
+  }
+
+  async join({ boardId, boardToken }: Omit<BoardAccess, 'boardRegion'>): Promise<void> {
+    const { teacher, assistant } = EduRoleTypeEnum;
+    await this.reported(this.aClassJoinBoard({ ...JOINING, uuid: boardId, roomToken: boardToken }));
+    const room = this.room!;
+    if (this.userRole === teacher) room.setViewMode(ViewMode.Broadcaster);
+    room.disableCameraTransform = this.userRole !== teacher;
+    if (this.userRole === teacher || this.userRole === assistant) {
+      await room.setWritable(true);
+      room.disableDeviceInputs = false;
+    }
+    runInAction(() => (this.ready = true));
+    this.updateBoardState(room.state.globalState);
+    this.pptAutoFullScreen();
+    this.updatePageHistory();
+  }
+
+  /** Whoever was in another room before leaves it. */
+  async aClassJoinBoard(options: JoinRoomOptions): Promise<void> {
+    const previous = this.boardClient;
+    const client = new BoardClient({
+      identity: this.userRole === EduRoleTypeEnum.teacher ? 'host' : 'guest',
+      appIdentifier: this.appStore.params.config.orvanaPennetAppId,
+    });
+    this.follows(client);
+    await previous?.destroy().catch((error: unknown) => BizLogger.warn('[board] old room', error));
+    BizLogger.info('[breakout board] join', withoutToken(options));
+    const { roomInfo, isAssistant } = this.appStore.roomStore;
+    await client.join({
+      ...options,
+      cursorAdapter: new CursorTool(),
+      userPayload: {
+        userId: roomInfo.userUuid,
+        avatar: '',
+        cursorName: roomInfo.userName,
+        disappearCursor: isAssistant,
+      },
+      floatBar: true,
+      region: this.boardRegion,
+      disableNewPencil: false,
+    });
+    this.takeRoom(client);
+    BizLogger.info('[breakout board] after join', withoutToken(options));
+  }
+
+  /** Also during a join, which then ends by itself. */
+  async leave(): Promise<void> {
+    const { boardClient, room } = this;
+    try {
+      await boardClient?.destroy();
+    } finally {
+      boardClient?.removeAllListeners();
+      room?.bindHtmlElement(null);
+      this.reset();
+    }
+  }
+
+  reset(): void {
+    this.resizeObserver?.disconnect();
+    this.resizeObserver = undefined;
+    this.resetState();
+  }
+
+  mount(element: HTMLElement): void {
+    BizLogger.info('mounted', element, this.room);
+    const { room } = this;
+    if (!room) return;
+    room.bindHtmlElement(element);
+    this.whiteboardContainer = element;
+    this.resizeObserver?.disconnect();
+    this.resizeObserver = new ResizeObserver(() => this.fitElement());
+    this.resizeObserver.observe(element);
+  }
+
+  unmount(): void {
+    this.room?.bindHtmlElement(null);
+    this.resizeObserver?.disconnect();
+    this.resizeObserver = undefined;
+  }
+
+  /** A student begins to write with the selector, never with a pen that lies where the pointer is. */
+  async setWritable(writable: boolean): Promise<void> {
+    const { room } = this;
+    if (!this.online || !room) return;
+    const couldWrite = room.isWritable;
+    this.askedWritable = writable;
+    try {
+      await room.setWritable(writable);
+    } finally {
+      if (this.askedWritable === writable) this.askedWritable = undefined;
+    }
+    if (this.userRole === EduRoleTypeEnum.student && !couldWrite && room.isWritable) {
+      room.setMemberState({ currentApplianceName: ApplianceNames.selector });
+      runInAction(() => (this.selector = 'selection'));
+    }
+    room.disableDeviceInputs = !room.isWritable;
+  }
+
+  /** Called for every change of the room's global state: page turns and slide steps among them. */
+  updateBoardState(globalState: GlobalState): void {
+    const grantUsers = usersOf(globalState);
+    const granted = grantUsers.includes(this.localUserUuid);
+    const isStudent = this.userRole === EduRoleTypeEnum.student;
+    if (isStudent && granted !== this.hasPermission)
+      this.appStore.uiStore.fireToast(
+        granted ? 'toast.teacher_accept_whiteboard' : 'toast.teacher_cancel_whiteboard',
+      );
+    this.setGrantUsers(grantUsers);
+    if (isStudent) this.setGrantPermission(granted);
+  }
+
+  setGrantPermission(granted: boolean): void {
+    this._grantPermission = granted;
+    if (granted === (this.askedWritable ?? this.room?.isWritable)) return;
+    this.setWritable(granted).catch((error: unknown) => BizLogger.warn('[board] set writable', error));
+  }
+
+  setGrantUsers(grantUsers: string[]): void {
+    this.grantUsers = grantUsers;
+  }
+
+  checkUserPermission(userUuid: string): boolean {
+    return this.grantUsers.includes(userUuid);
+  }
+
+  async grantUserPermission(userUuid: string): Promise<void> {
+    this.boardClient?.grantPermission(userUuid);
+  }
+
+  async revokeUserPermission(userUuid: string): Promise<void> {
+    this.boardClient?.revokePermission(userUuid);
+  }
+
+  async grantBoardPermission(userUuid: string): Promise<void> {
+    const { uiStore } = this.appStore;
+    try {
+      await this.grantUserPermission(userUuid);
+      uiStore.fireToast('toast.granted_board_success');
+    } catch (error) {
+      const { message: reason } = GenericErrorWrapper(error);
+      uiStore.fireToast('toast.failed_to_authorize_whiteboard', { reason });
+    }
+  }
+
+  async revokeBoardPermission(userUuid: string): Promise<void> {
+    const { uiStore } = this.appStore;
+    try {
+      await this.revokeUserPermission(userUuid);
+      uiStore.fireToast('toast.revoke_board_success');
+    } catch (error) {
+      const { message: reason } = GenericErrorWrapper(error);
+      uiStore.fireToast('toast.failed_to_deauthorize_whiteboard', { reason });
+    }
+  }
+
+  private async reported(joining: Promise<void>): Promise<void> {
+    const report = (labels: { result: boolean; errCode?: string }): void =>
+      void reportService.reportElapse('joinRoom', 'board', { api: 'join', ...labels }).catch(() => {});
+    reportService.startTick('joinRoom', 'board', 'join');
+    try {
+      await joining;
+      report({ result: true });
+    } catch (error) {
+      report({ result: false, errCode: GenericErrorWrapper(error).message });
+      throw error;
+    }
+  }
+
+  private follows(client: BoardClient): void {
+    runInAction(() => (this._boardClient = client));
+    client.on('onPhaseChanged', (phase) => {
+      if (phase === RoomPhase.Disconnected) runInAction(() => (this.online = false));
+    });
+    client.on('onRoomStateChanged', (changed) => this.onRoomState(changed));
+  }
+
+  /** Detached until the screens bring an element. */
+  private takeRoom(client: BoardClient): void {
+    const [r, g, b] = FIRST_COLOR;
+    runInAction(() => {
+      this.strokeColor = { r, g, b };
+      this.selector = 'selection';
+      this.online = true;
+    });
+    client.room!.bindHtmlElement(null);
+  }
+
+  private onRoomState(changed: Partial<RoomStateRecord>): void {
+    const { globalState, broadcastState, memberState, zoomScale, sceneState } = changed;
+    // The rest of the join reads the whole state.
+    if (!this.room) return;
+    runInAction(() => {
+      if (globalState) this.isFullScreen = Boolean(globalState.isFullScreen);
+      if (globalState) this.updateBoardState(globalState);
+      if (broadcastState && broadcastState.broadcasterId === undefined) this.room!.scalePptToFit();
+      if (memberState) this.currentStrokeWidth = memberState.strokeWidth;
+      if (zoomScale) this.scale = zoomScale;
+      if (!sceneState) return;
+      this.updatePageHistory();
+      this.moveCamera();
+    });
+  }
+
+  private chooseView(): void {
+    if (!this.ready || this.userRole !== EduRoleTypeEnum.student) return;
+    this.room?.setViewMode(this.hasPermission ? ViewMode.Freedom : ViewMode.Follower);
+  }
+
+  private fitElement(): void {
+    const { room } = this;
+    if (!this.online || !room) return;
+    // A room that reconnects or is being left takes no new camera.
+    if (room.phase === RoomPhase.Connected) this.moveCamera();
+    room.refreshViewSize();
+  }
+}

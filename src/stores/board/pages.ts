@@ -1,0 +1,143 @@
+import { action, actionBound, makeObservable } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
+import { EduRoleTypeEnum } from '../../session-core';
+import { AnimationMode, ViewMode } from '../../whiteboard/contract/enums';
+import type { SceneStateRecord } from '../../whiteboard/contract/records';
+import type { AppStore } from '../contract';
+import { BoardState } from './board-state';
+import { getResourcePath } from './resource-path';
+
+/** A page of a tab, for those who come later: where each tab was left. */
+export interface RoomSceneInfo {
+  contextPath: string;
+  index: number;
+  sceneName: string;
+  scenePath: string;
+  totalPage: number;
+  resourceUuid: string;
+  resourceName: string;
+  /** The tab is open. */
+  show: boolean;
+}
+
+const shownScene = ({ scenes, index }: SceneStateRecord) => scenes[index] ?? scenes[0];
+
+/** Pages of the board, and how much of one is seen. */
+export abstract class BoardPages extends BoardState {
+  constructor(appStore: AppStore) {
+    super(appStore);
+    makeObservable(this, {
+      changeFooterMenu: actionBound,
+      updatePagination: action,
+      pptAutoFullScreen: action,
+      setZoomScale: actionBound,
+      updateScale: action,
+      zoomBoard: actionBound,
+    });
+  }
+
+  changeFooterMenu(item: string): void {
+    this.activeFooterItem = item;
+    const room = this.writableRoom;
+    if (!room) return;
+    const { sceneState } = room.state;
+    const index = sceneState.index || 0;
+    const isSlide = shownScene(sceneState)?.ppt !== undefined;
+    if (item === 'first_page') this.changePage(0);
+    else if (item === 'last_page') this.changePage(this.totalPage - 1);
+    else if (item === 'next_page' && isSlide) room.pptNextStep();
+    else if (item === 'next_page') this.changePage(index + 1);
+    else if (item === 'prev_page' && isSlide) room.pptPreviousStep();
+    else if (item === 'prev_page') this.changePage(index - 1);
+  }
+
+  changePage(index: number): void {
+    const room = this.writableRoom;
+    if (!room) return;
+    const isBeforeFirst = index < 0;
+    const isAfterLast = index >= this.totalPage;
+    if (isBeforeFirst || isAfterLast) BizLogger.warn('[board] no such page', isBeforeFirst, isAfterLast);
+    else room.setSceneIndex(index);
+  }
+
+  changeScenePath(path: string): void {
+    if (this.online) this.room?.setScenePath(path);
+  }
+
+  updatePagination(): void {
+    const { room } = this;
+    if (!this.online || !room) return;
+    const { index, scenes } = room.state.sceneState;
+    this.currentPage = (index || 0) + 1;
+    this.totalPage = scenes.length;
+  }
+
+  /** Everybody who may write says where the board is; whoever may not only counts the pages. */
+  updatePageHistory(): void {
+    const { sceneState, globalState } = this.room!.state;
+    const shown = shownScene(sceneState);
+    if (this.writableRoom && shown) this.recordPage(sceneState, globalState.roomScenes);
+    this.updatePagination();
+  }
+
+  private recordPage(sceneState: SceneStateRecord, history: unknown): void {
+    const { contextPath, sceneName, scenePath, scenes } = sceneState;
+    const key = getResourcePath(contextPath);
+    const roomScenes = (history ?? {}) as Record<string, RoomSceneInfo>;
+    const page = {
+      contextPath,
+      index: sceneState.index || 0,
+      sceneName,
+      scenePath,
+      totalPage: scenes.length,
+      resourceUuid: key,
+      resourceName: roomScenes[key]?.resourceName ?? 'init',
+    };
+    this.room!.setGlobalState({
+      currentSceneInfo: page,
+      roomScenes: { ...roomScenes, [key]: { ...page, show: true } },
+    });
+  }
+
+  /** A slide fills the view; a page of the board lies in its middle. A follower sees what is broadcast. */
+  moveCamera(): void {
+    const { room } = this;
+    if (!room || room.state.broadcastState.mode === ViewMode.Follower) return;
+    if (room.state.sceneState.scenes[0]?.ppt) room.scalePptToFit();
+    else room.moveCamera({ centerX: 0, centerY: 0, scale: 1 });
+  }
+
+  pptAutoFullScreen(): void {
+    const { room } = this;
+    if (!this.online || !room) return;
+    const ppt = shownScene(room.state.sceneState)?.ppt;
+    if (ppt) {
+      const { width, height } = ppt;
+      const animationMode = AnimationMode.Immediately;
+      room.moveCameraToContain({ originX: -width / 2, originY: -height / 2, width, height, animationMode });
+    }
+    this.scale = room.state.zoomScale;
+  }
+
+  setZoomScale(direction: string): void {
+    this.updateScale(this.moveRuleIndex(direction === 'out' ? -1 : 1, this.scale));
+  }
+
+  updateScale(scale: number): void {
+    const { room } = this;
+    if (!this.online || !room) return;
+    room.moveCamera({ scale });
+    this.scale = room.state.zoomScale;
+  }
+
+  /** The teacher's choice is everybody's; others choose for themselves until the teacher does. */
+  zoomBoard(mode: string): void {
+    if (this.userRole === EduRoleTypeEnum.teacher) this.setFullScreen(mode === 'fullscreen');
+    if (mode === 'fullscreen') this.isFullScreen = true;
+    if (mode === 'fullscreenExit') this.isFullScreen = false;
+  }
+
+  setFullScreen(isFullScreen: boolean): void {
+    this.room?.setGlobalState({ isFullScreen });
+  }
+}

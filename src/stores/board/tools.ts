@@ -1,0 +1,110 @@
+import { actionBound, makeObservable } from 'mobx';
+import { applianceToToolMap, toolToApplianceMap } from '../../services/board-tools';
+import { ApplianceNames } from '../../whiteboard/contract/enums';
+import type { MemberStateRecord } from '../../whiteboard/contract/records';
+import type { AppStore, BoardTool } from '../contract';
+import { OWN_PAGES } from './resource-path';
+import { BoardPages } from './pages';
+
+/** Tools of the toolbar that stand for a tool of the board. */
+const DRAWING = ['pen', 'square', 'circle', 'line', 'selection', 'text', 'hand', 'eraser'];
+const APPLIANCES: readonly string[] = [
+  ApplianceNames.pencil,
+  ApplianceNames.rectangle,
+  ApplianceNames.ellipse,
+  ApplianceNames.straight,
+  ApplianceNames.arrow,
+  ApplianceNames.selector,
+];
+const PANELS = ['cloud', 'register', 'student_list', 'laser'];
+
+const FONT_SIZES = ['12', '14', '18', '24', '26', '36', '48', '72'];
+
+const shownTool = (value: string): string =>
+  value === ApplianceNames.selector ? 'selection' : (applianceToToolMap[value] ?? value);
+
+const byteAt = (hex: string, at: number): number => Number.parseInt(hex.slice(at, at + 2), 16);
+
+/** What the toolbar and its menus do. */
+export abstract class BoardTools extends BoardPages {
+  constructor(appStore: AppStore) {
+    super(appStore);
+    makeObservable(this, {
+      installTools: actionBound,
+      setTool: actionBound,
+      updatePen: actionBound,
+      changeStroke: actionBound,
+      changeHexColor: actionBound,
+      changeFontSize: actionBound,
+      setLaserPoint: actionBound,
+      clearScene: actionBound,
+    });
+  }
+
+  installTools(tools: BoardTool[]): void {
+    this.allTools = tools;
+  }
+
+  setTool(value: string): void {
+    if (!this.room) return;
+    if (value === 'reset') this.selector = '';
+    else if (PANELS.includes(value)) this.selector = value;
+    else if (!this.writableRoom) return;
+    else if (value === 'blank-page') this.addPage();
+    else if (value === 'color') this.selector = value;
+    else if (DRAWING.includes(value) || APPLIANCES.includes(value)) this.takeUp(value);
+  }
+
+  updatePen(pen: string): void {
+    this.lineSelector = pen;
+    this.takeAppliance(pen);
+  }
+
+  changeStroke(strokeWidth: number): void {
+    this.changeMember({ strokeWidth });
+  }
+
+  changeHexColor(color: string): void {
+    this.changeMember({ strokeColor: [byteAt(color, 1), byteAt(color, 3), byteAt(color, 5)] });
+    if (!this.room) return;
+    const [r, g, b] = this.room.state.memberState.strokeColor;
+    this.strokeColor = { r, g, b };
+  }
+
+  changeFontSize(size: string): void {
+    this.changeMember({ textSize: Number(FONT_SIZES.includes(size) ? size : FONT_SIZES[0]) });
+  }
+
+  setLaserPoint(): void {
+    this.setTool('laser');
+    this.changeMember({ currentApplianceName: ApplianceNames.laserPointer });
+  }
+
+  clearScene(): void {
+    this.room?.cleanCurrentScene();
+  }
+
+  private takeUp(value: string): void {
+    this.takeAppliance(value);
+    this.lineSelector = applianceToToolMap[value] ?? this.lineSelector;
+    this.selector = shownTool(value);
+  }
+
+  private takeAppliance(tool: string): void {
+    const currentApplianceName = toolToApplianceMap[tool];
+    if (currentApplianceName) this.changeMember({ currentApplianceName });
+  }
+
+  /** Behind the last of the board's own pages. */
+  private addPage(): void {
+    const room = this.room!;
+    room.setScenePath(OWN_PAGES);
+    const count = room.state.sceneState.scenes.length;
+    room.putScenes('/', [{ name: String(count) }], count);
+    room.setSceneIndex(count);
+  }
+
+  private changeMember(partial: Partial<MemberStateRecord>): void {
+    this.room?.setMemberState(partial);
+  }
+}

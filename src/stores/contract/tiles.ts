@@ -1,0 +1,39 @@
+import type { LocalRenderer, RemoteRenderer } from '../../session-core/media/contract';
+
+/** "none": the video shows. */
+export type HolderState = 'loading' | 'muted' | 'broken' | 'none' | 'noEnter';
+
+export interface PlaceHolderProps {
+  holderState: HolderState;
+  /** Key of the text. */
+  text: string;
+}
+
+/** One video tile. */
+export interface StreamInfo {
+  local: boolean;
+  /** The name shown. */
+  account: string;
+  /** Empty in a placeholder, like `streamUuid`. */
+  userUuid: string;
+  streamUuid: string;
+  video: boolean;
+  audio: boolean;
+  renderer?: LocalRenderer | RemoteRenderer;
+  hideControl: boolean;
+  holderState: HolderState;
+  placeHolderText: string;
+  micVolume: number;
+  stars: number;
+  whiteboardGranted: boolean;
+  /** Marks the placeholder of an empty student list. */
+  defaultStream?: true;
+}
+
+/** What the tiles of a kind of room offer. */
+export interface SceneVideoConfig {
+  hideOffPodium: boolean;
+  hideOffAllPodium: boolean;
+  isHost: boolean;
+  hideBoardGranted: boolean;
+}

@@ -1,0 +1,28 @@
+/** What the application takes from stores and services. */
+export { useBoardContext } from './context/board';
+export {
+  useChatContext,
+  useHandsUpContext,
+  usePrivateChatContext,
+  useRecordingContext,
+  useRoomContext,
+  useRoomDiagnosisContext,
+  useUserListContext,
+} from './context/class';
+export { CoreContext } from './context/core-context';
+export { CoreContextProvider } from './context/CoreContextProvider';
+export {
+  useMediaContext,
+  usePretestContext,
+  useScreenShareContext,
+  useStreamContext,
+  useStreamListContext,
+} from './context/media';
+export { useStorageSWContext } from './context/service-worker';
+export { useAppPluginContext, useGlobalContext } from './context/shell';
+export { useSmallClassVideoControlContext, useVideoControlContext } from './context/tiles';
+export { EduSDKApi, eduSDKApi } from '../services/edu-sdk-api';
+export { OrvanaEduEvent, PPTProgressPhase, PPTType } from '../services/enums';
+export { globalConfigs } from '../services/global-configs';
+export { HomeApi, homeApi } from '../services/home-api';
+export { getRegion, getRegionDomainCode, getSDKDomain, regionMap } from '../services/regions';

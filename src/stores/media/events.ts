@@ -1,0 +1,157 @@
+import { reaction, runInAction } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
+import { eduSDKApi } from '../../services/edu-sdk-api';
+import { LocalVideoStreamState } from '../../services/enums';
+import { EduLogger, GenericErrorWrapper } from '../../session-core';
+import type { MediaServiceEvents, TrackEnded } from '../../session-core/media/contract';
+import { syncDevices } from '../room/local-streams';
+import { debounced } from './debounced';
+import type { MediaStore } from './index';
+
+/** Ms. One plug brings several devices, and the browser tells of each. */
+const QUIET_AFTER_PLUG = 2000;
+
+const FULL_NATIVE_LEVEL = 255;
+
+const TOLD_STATES: number[] = [
+  LocalVideoStreamState.LOCAL_VIDEO_STREAM_STATE_FAILED,
+  LocalVideoStreamState.LOCAL_VIDEO_STREAM_STATE_ENCODING,
+];
+
+/** Listens to the media service for as long as the store lives. */
+export function followMedia(store: MediaStore): void {
+  followFigures(store);
+  followPictures(store);
+  followDevices(store);
+  reportCamera(store);
+}
+
+function followFigures(store: MediaStore): void {
+  const { mediaService, appStore } = store;
+  mediaService.on('rtcStats', ({ cpuTotalUsage = 0 }) => appStore.updateCpuRate(cpuTotalUsage));
+  mediaService.on('network-quality', (report) => store.takeNetworkQuality(report));
+  mediaService.on('local-audio-volume', ({ totalVolume: level }) => {
+    const native = Math.round((level / FULL_NATIVE_LEVEL) * 100_000) / 1000;
+    runInAction(() => (store.totalVolume = appStore.uiStore.isDesktopShell ? native : level * 100));
+  });
+  mediaService.on('volume-indication', ({ speakers }) =>
+    runInAction(() => {
+      // A page lists everybody who is heard; the desktop engine tells of the own voice apart.
+      if (mediaService.isWeb) store.speakers.clear();
+      for (const { uid, volume } of speakers) store.updateSpeaker(Number(uid), volume);
+    }),
+  );
+}
+
+function followPictures(store: MediaStore): void {
+  const { mediaService } = store;
+  for (const event of ['user-published', 'user-unpublished'] as const)
+    mediaService.on(event, () => {
+      const { remoteUsersRenderer } = mediaService;
+      runInAction(() => (store.remoteUsersRenderer = [...remoteUsersRenderer]));
+      const uids = remoteUsersRenderer.map(({ uid }) => uid).join(',');
+      EduLogger.info(`[orvana-viruz] [media#renderers] ${event} ${uids}`);
+    });
+  mediaService.on('localVideoStats', (figures) => {
+    BizLogger.info(
+      'localVideoStats',
+      ' encode fps ',
+      figures.renderFrameRate,
+      ', freeze: ',
+      figures.freezeCount,
+    );
+    store.takeLocalVideo(figures);
+  });
+  mediaService.on('remoteVideoStats', ({ user: { uid }, stats }) => {
+    const { decoderOutputFrameRate, freezeCount } = stats;
+    BizLogger.info(
+      `remoteVideoStats ${uid}, decode fps ${decoderOutputFrameRate}, freezeCount: ${freezeCount}`,
+    );
+    store.updateRemoteVideoStats(String(uid), stats);
+  });
+  mediaService.on('localVideoStateChanged', ({ state }) => {
+    if (TOLD_STATES.includes(state)) runInAction(() => (store.localVideoState = state));
+  });
+}
+
+function followDevices(store: MediaStore): void {
+  const { mediaService, appStore } = store;
+  const { uiStore, pretestStore } = appStore;
+  const refresh = (part: { video?: boolean; audio?: boolean }) => () =>
+    void pretestStore.loadDevices(part).then(() => restoreDevices(store));
+  const microphones = debounced(QUIET_AFTER_PLUG, () => {
+    if (appStore.isNotInvisible) uiStore.fireToast('toast.audio_equipment_has_changed');
+    refresh({ audio: true })();
+  });
+  const cameras = debounced(QUIET_AFTER_PLUG, () => {
+    uiStore.fireToast('toast.video_equipment_has_changed');
+    refresh({ video: true })();
+  });
+  mediaService.on('audio-device-changed', microphones);
+  mediaService.on('video-device-changed', cameras);
+  mediaService.on('track-ended', (track) => dropTrack(store, track));
+  mediaService.on('connection-state-change', (change) => followConnection(store, change));
+  mediaService.on('audio-autoplay-failed', () => {
+    if (store.autoplay) return;
+    runInAction(() => (store.autoplay = true));
+    uiStore.showAutoplayNotification();
+  });
+}
+
+function dropTrack({ appStore }: MediaStore, track: TrackEnded): void {
+  const { pretestStore, sceneStore } = appStore;
+  const { tag, screen } = track;
+  if (tag === 'cameraTestRenderer' && pretestStore.cameraRenderer) {
+    pretestStore.cameraRenderer.stop();
+    pretestStore.resetCameraTrack();
+  }
+  if (tag === 'cameraRenderer' && sceneStore.cameraRenderer) {
+    sceneStore.cameraRenderer.stop();
+    sceneStore.resetCameraTrack();
+    sendCameraState(appStore.roomInfo, 0);
+  }
+  if (tag === 'microphoneTestTrack') pretestStore.resetMicrophoneTrack();
+  if (tag === 'microphoneTrack') sceneStore.resetMicrophoneTrack();
+  if (screen) void sceneStore.stopWebSharing();
+  BizLogger.info('track-ended', track);
+}
+
+function followConnection(store: MediaStore, change: MediaServiceEvents['connection-state-change'][0]): void {
+  BizLogger.info('connection-state-change', JSON.stringify(change));
+  if (change.curState.curState === 'CONNECTED' && change.curState.revState === 'RECONNECTING')
+    void restoreDevices(store);
+}
+
+/**
+ * The room says what the user wants on. A device that was unplugged, or failed on a broken line, is
+ * opened again once there is one, and one that the room has switched off meanwhile is closed.
+ */
+async function restoreDevices({ appStore }: MediaStore): Promise<void> {
+  const { sceneStore, roomStore } = appStore;
+  try {
+    await sceneStore.mutex.dispatch(() => (sceneStore.joiningRTC ? syncDevices(roomStore) : undefined));
+  } catch (error) {
+    BizLogger.warn(GenericErrorWrapper(error).message);
+  }
+}
+
+/** The others learn whether the own camera works. */
+function reportCamera(store: MediaStore): void {
+  const { appStore } = store;
+  const read = () => {
+    const { roomUuid, userUuid } = appStore.roomInfo;
+    return JSON.stringify([roomUuid, userUuid, store.device, appStore.roomStore.roomJoined]);
+  };
+  reaction(read, () => {
+    if (appStore.roomStore.roomJoined) sendCameraState(appStore.roomInfo, store.device);
+  });
+}
+
+function sendCameraState({ roomUuid, userUuid }: MediaStore['appStore']['roomInfo'], state: 0 | 1): void {
+  if (!roomUuid || !userUuid) return;
+  eduSDKApi
+    .reportCameraState({ roomUuid, userUuid, state })
+    .catch((error: unknown) =>
+      BizLogger.warn('[demo] action in report web device camera state failed, reason: ', error),
+    );
+}

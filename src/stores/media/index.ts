@@ -1,0 +1,158 @@
+import { action, actionBound, computed, makeObservable, observable, observableRef } from 'mobx';
+import { v4 as uuid } from 'uuid';
+import { LocalVideoStreamState } from '../../services/enums';
+import type {
+  EncryptionConfig,
+  LocalRenderer,
+  MediaService,
+  NetworkQualityReport,
+  RemoteRenderer,
+} from '../../session-core/media/contract';
+import type { MediaStore as PublicMediaStore, NetworkQualityLabel } from '../contract';
+import type { MediaOwner } from '../scene/owner';
+import { followMedia } from './events';
+import { qualityLabel, signalStatusOf, type SignalStatus } from './network';
+
+interface PictureFigures {
+  freezeCount?: number;
+  renderFrameRate?: number;
+}
+
+type LocalLoss = NonNullable<NetworkQualityReport['localPacketLoss']>;
+const NO_LOSS: LocalLoss = { audioStats: { audioLossRate: 0 }, videoStats: { videoLossRate: 0 } };
+
+const { LOCAL_VIDEO_STREAM_STATE_STOPPED: STOPPED, LOCAL_VIDEO_STREAM_STATE_FAILED: FAILED } =
+  LocalVideoStreamState;
+
+/** What the media service tells, as state that screens and other stores can watch. */
+export class MediaStore implements PublicMediaStore {
+  readonly id = uuid();
+  /** The browser has refused to play sound, and the user knows it. */
+  autoplay = false;
+  remoteUsersRenderer: RemoteRenderer[] = [];
+  /** By the uid's text. Renderers aren't observed themselves, so their figures are kept here. */
+  readonly remoteVideoStats = observable.map<string, PictureFigures>([], { deep: false });
+  /** The same of the own camera. */
+  localVideoFigures: PictureFigures = {};
+  localVideoState: number = STOPPED;
+  signalStatus: SignalStatus[] = [];
+  cpuUsage = 0;
+  _delay?: number = 0;
+  localPacketLoss = NO_LOSS;
+  /** Of the own microphone, 0 to 100. */
+  totalVolume = 0;
+  /** How loud everybody speaks, by uid. */
+  readonly speakers = observable.map<number, number>();
+  networkQuality: NetworkQualityLabel = 'unknown';
+
+  constructor(readonly appStore: MediaOwner) {
+    console.log('[ID] mediaStore ### ', this.id);
+    makeObservable(this, {
+      autoplay: observable,
+      remoteUsersRenderer: observableRef,
+      localVideoFigures: observableRef,
+      localVideoState: observable,
+      signalStatus: observableRef,
+      cpuUsage: observable,
+      _delay: observable,
+      localPacketLoss: observableRef,
+      totalVolume: observable,
+      networkQuality: observable,
+      delay: computed,
+      localPacketLostRate: computed,
+      device: computed,
+      takeNetworkQuality: action,
+      takeLocalVideo: action,
+      forgetLocalVideo: action,
+      updateNetworkQuality: action,
+      updateNetworkPacketLostRate: action,
+      updateSpeaker: action,
+      updateRemoteVideoStats: action,
+      resetRoomState: actionBound,
+      enableMediaEncryption: actionBound,
+    });
+    followMedia(this);
+  }
+
+  get mediaService(): MediaService {
+    return this.appStore.eduManager.mediaService;
+  }
+
+  /** Ms. */
+  get delay(): number {
+    return this._delay ?? 0;
+  }
+
+  /** In per cent, of whatever is sent worse: picture or sound. */
+  get localPacketLostRate(): number {
+    const { audioStats, videoStats } = this.localPacketLoss;
+    return Math.max(audioStats.audioLossRate ?? 0, videoStats.videoLossRate ?? 0);
+  }
+
+  /** 0: the own camera has failed. */
+  get device(): 0 | 1 {
+    return this.localVideoState === FAILED ? 0 : 1;
+  }
+
+  get cameraRenderer(): LocalRenderer | undefined {
+    return this.appStore.sceneStore.cameraRenderer;
+  }
+
+  get screenVideoRenderer(): LocalRenderer | undefined {
+    return this.appStore.sceneStore.screenVideoRenderer;
+  }
+
+  takeNetworkQuality(report: NetworkQualityReport): void {
+    const { downlinkNetworkQuality, uplinkNetworkQuality, localPacketLoss, remotePacketLoss } = report;
+    this.updateNetworkQuality(qualityLabel(downlinkNetworkQuality, uplinkNetworkQuality));
+    if (report.cpuUsage !== undefined) this.cpuUsage = report.cpuUsage;
+    this._delay = report.rtt;
+    if (localPacketLoss) this.updateNetworkPacketLostRate(localPacketLoss);
+    if (remotePacketLoss)
+      this.signalStatus = signalStatusOf(remotePacketLoss.audioStats, remotePacketLoss.videoStats);
+  }
+
+  /** Pictures flow: whatever failed before is over. */
+  takeLocalVideo({ freezeCount, renderFrameRate }: PictureFigures): void {
+    this.localVideoFigures = { freezeCount, renderFrameRate };
+    if (renderFrameRate) this.localVideoState = LocalVideoStreamState.LOCAL_VIDEO_STREAM_STATE_ENCODING;
+  }
+
+  /** What was said of the camera before this one. */
+  forgetLocalVideo(): void {
+    this.localVideoFigures = {};
+    this.localVideoState = STOPPED;
+  }
+
+  updateNetworkQuality(label: NetworkQualityLabel): void {
+    this.networkQuality = label;
+  }
+
+  updateNetworkPacketLostRate(loss: LocalLoss): void {
+    this.localPacketLoss = loss;
+  }
+
+  updateSpeaker(uid: number, volume: number): void {
+    this.speakers.set(uid, volume);
+  }
+
+  updateRemoteVideoStats(uid: string, stats: PictureFigures): void {
+    this.remoteVideoStats.set(uid, stats);
+  }
+
+  /** Before the join. Throws when the client refuses mode or key: the class must not go on in the clear. */
+  enableMediaEncryption(enabled: boolean, { mode, key }: EncryptionConfig): void {
+    this.mediaService.enableMediaEncryptionConfig(enabled, { mode, key });
+  }
+
+  resetRoomState(): void {
+    this.speakers.clear();
+    this.remoteVideoStats.clear();
+    this.remoteUsersRenderer = [];
+    this.forgetLocalVideo();
+    this.signalStatus = [];
+    this._delay = 0;
+    this.localPacketLoss = NO_LOSS;
+    this.networkQuality = 'unknown';
+  }
+}

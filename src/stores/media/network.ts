@@ -1,0 +1,28 @@
+import type { NetworkQualityReport } from '../../session-core/media/contract';
+import type { NetworkQualityLabel } from '../contract';
+
+const LABELS: NetworkQualityLabel[] = ['unknown', 'excellent', 'good', 'bad', 'bad', 'bad', 'bad'];
+
+/** The worse direction counts. */
+export const qualityLabel = (downlink: unknown, uplink: unknown): NetworkQualityLabel =>
+  LABELS[Math.max(Number(downlink), Number(uplink))] ?? 'unknown';
+
+type Statistics = NonNullable<NetworkQualityReport['remotePacketLoss']>['audioStats'];
+
+export interface SignalStatus {
+  uid: string;
+  /** From 0 to 1, of whatever arrives worse: picture or sound. */
+  packetLossRate: number;
+}
+
+const lossOf = (record: unknown): number =>
+  Number((record as { packetLossRate?: number } | undefined)?.packetLossRate) || 0;
+
+/** How well each of the others is received. */
+export function signalStatusOf(audioStats: Statistics, videoStats: Statistics): SignalStatus[] {
+  const uids = new Set([...Object.keys(audioStats), ...Object.keys(videoStats)]);
+  return [...uids].map((uid) => ({
+    uid,
+    packetLossRate: Math.max(lossOf(audioStats[uid]), lossOf(videoStats[uid])),
+  }));
+}

@@ -1,0 +1,159 @@
+import { actionBound, makeObservable, observable, observableRef, runInAction } from 'mobx';
+import { BehaviorSubject } from 'rxjs';
+import { DeviceDefault } from '../../services/enums';
+import { GenericErrorWrapper } from '../../session-core';
+import type { LocalRenderer, MediaService } from '../../session-core/media/contract';
+import type { DeviceTestError } from '../contract';
+import type { MediaOwner } from '../scene/owner';
+import { DeviceLists, getDeviceItem } from './device-lists';
+
+/** Ms between two levels of the desktop engine's microphone test. */
+const NATIVE_LEVEL_INTERVAL = 300;
+
+interface NativeEngine {
+  startAudioRecordingDeviceTest(interval: number): unknown;
+  stopAudioRecordingDeviceTest(): unknown;
+}
+
+/** Camera and microphone before the class, or beside it: nobody else sees or hears them. */
+export abstract class DeviceTest extends DeviceLists {
+  _cameraRenderer?: LocalRenderer = undefined;
+  _microphoneTrack?: MediaService['microphoneTrack'] = undefined;
+  resolution = '480p_1';
+  error$?: BehaviorSubject<DeviceTestError>;
+
+  constructor(appStore: MediaOwner) {
+    super(appStore);
+    makeObservable(this, {
+      _cameraRenderer: observableRef,
+      _microphoneTrack: observableRef,
+      resolution: observable,
+      resetCameraTrack: actionBound,
+      resetMicrophoneTrack: actionBound,
+      openTestCamera: actionBound,
+      closeTestCamera: actionBound,
+      changeTestCamera: actionBound,
+      changeTestResolution: actionBound,
+      openTestMicrophone: actionBound,
+      closeTestMicrophone: actionBound,
+      changeTestMicrophone: actionBound,
+    });
+  }
+
+  get cameraRenderer(): LocalRenderer | undefined {
+    return this._cameraRenderer;
+  }
+
+  /** The handler gets an empty record first. */
+  onDeviceTestError(handler: (error: DeviceTestError) => void): () => void {
+    const errors = new BehaviorSubject<DeviceTestError>({});
+    this.error$ = errors;
+    errors.subscribe(handler);
+    return () => {
+      errors.complete();
+      if (this.error$ === errors) this.error$ = undefined;
+    };
+  }
+
+  async openTestCamera(): Promise<void> {
+    await this.orTell('video', () => this.startTestCamera(this.listedCameraId));
+  }
+
+  closeTestCamera(): void {
+    this.mediaService.closeTestCamera();
+    this.resetCameraTrack();
+  }
+
+  async changeTestCamera(deviceId: string): Promise<void> {
+    if (deviceId === DeviceDefault.Default) {
+      this.closeTestCamera();
+      return this.updateCameraLabel('');
+    }
+    await this.orTell('video', async () => {
+      if (!this.cameraRenderer) return this.startTestCamera(deviceId);
+      await this.mediaService.changeTestCamera(deviceId);
+      this.updateTestCameraLabel();
+    });
+  }
+
+  async changeTestResolution(preset: string): Promise<void> {
+    await this.mediaService.changeTestResolution(preset);
+    runInAction(() => (this.resolution = preset));
+  }
+
+  async openTestMicrophone({ enableRecording = false } = {}): Promise<void> {
+    await this.orTell('audio', async () => {
+      await this.mediaService.openTestMicrophone({ deviceId: this.listedMicrophoneId });
+      if (this.isDesktopShell && enableRecording)
+        this.engine.startAudioRecordingDeviceTest(NATIVE_LEVEL_INTERVAL);
+      this.updateTestMicrophoneLabel();
+    });
+  }
+
+  closeTestMicrophone(): void {
+    if (this.isDesktopShell) this.engine.stopAudioRecordingDeviceTest();
+    this.mediaService.closeTestMicrophone();
+    this.resetMicrophoneTrack();
+  }
+
+  async changeTestMicrophone(deviceId: string): Promise<void> {
+    if (deviceId === DeviceDefault.Default) {
+      this.mediaService.closeTestMicrophone();
+      this.resetMicrophoneTrack();
+      return this.updateMicrophoneLabel(this.getAudioDeviceLabelBy(deviceId));
+    }
+    await this.orTell('audio', async () => {
+      await this.mediaService.changeTestMicrophone(deviceId);
+      this.updateTestMicrophoneLabel();
+    });
+  }
+
+  updateTestCameraLabel(): void {
+    runInAction(() => (this._cameraRenderer = this.mediaService.cameraTestRenderer));
+    this.updateCameraLabel(this.mediaService.getTestCameraLabel());
+  }
+
+  updateTestMicrophoneLabel(): void {
+    if (this.isWeb) runInAction(() => (this._microphoneTrack = this.mediaService.web.microphoneTestTrack));
+    this.updateMicrophoneLabel(this.mediaService.getTestMicrophoneLabel());
+  }
+
+  resetCameraTrack(): void {
+    this._cameraRenderer = undefined;
+  }
+
+  resetMicrophoneTrack(): void {
+    this._microphoneTrack = undefined;
+  }
+
+  /** The chosen camera, else the first one. */
+  protected get listedCameraId(): string {
+    const { cameraList, cameraLabel } = this;
+    return getDeviceItem(cameraList, { type: 'label', value: cameraLabel, targetField: 'deviceId' });
+  }
+
+  protected get listedMicrophoneId(): string {
+    const { microphoneList, microphoneLabel } = this;
+    return getDeviceItem(microphoneList, { type: 'label', value: microphoneLabel, targetField: 'deviceId' });
+  }
+
+  private get engine(): NativeEngine {
+    return this.mediaService.desktop.client as NativeEngine;
+  }
+
+  private async startTestCamera(deviceId: string): Promise<void> {
+    const encoderConfig = { ...this.appStore.sceneStore.videoEncoderConfiguration };
+    await this.mediaService.openTestCamera({ deviceId, encoderConfig });
+    // Closed before the camera had opened: the choice stands as it was.
+    if (this.mediaService.cameraTestRenderer) this.updateTestCameraLabel();
+  }
+
+  private async orTell(type: 'video' | 'audio', step: () => Promise<void>): Promise<void> {
+    try {
+      await step();
+    } catch (error) {
+      this.error$?.next({ type, error: true });
+      throw GenericErrorWrapper(error);
+    }
+  }
+}

@@ -1,0 +1,135 @@
+import { actionBound, computed, makeObservable, observable, runInAction } from 'mobx';
+import { readDeviceLabel } from '../../services/storage';
+import type { PretestStore as PublicPretestStore } from '../contract';
+import type { MediaOwner } from '../scene/owner';
+import { RoomDevices } from './room-devices';
+
+type Verdict = 'error' | 'default' | 'success';
+
+interface NativeVolumes {
+  adjustPlaybackSignalVolume(volume: number): unknown;
+  adjustRecordingSignalVolume(volume: number): unknown;
+}
+
+/** The user's devices: the test before the class, and the change of a device in the class. */
+export class PretestStore extends RoomDevices implements PublicPretestStore {
+  static readonly resolutions = [
+    { name: '480p', value: '480p_1' },
+    { name: '720p', value: '720p_1' },
+    { name: '1080p', value: '1080p_1' },
+  ];
+
+  _playbackVolume = 0;
+  settingVisible = false;
+  activeDeviceItem = 'video';
+  /** Nothing counts as working before it was tried. */
+  cameraTestResult: Verdict = 'error';
+  microphoneTestResult: Verdict = 'error';
+  speakerTestResult: Verdict = 'error';
+
+  constructor(appStore: MediaOwner) {
+    super(appStore);
+    makeObservable(this, {
+      _playbackVolume: observable,
+      settingVisible: observable,
+      activeDeviceItem: observable,
+      cameraTestResult: observable,
+      microphoneTestResult: observable,
+      speakerTestResult: observable,
+      deviceTestSuccess: computed,
+      showSetting: actionBound,
+      hideSetting: actionBound,
+      setActiveItem: actionBound,
+      setCameraTestResult: actionBound,
+      setMicrophoneTestResult: actionBound,
+      setSpeakerTestResult: actionBound,
+      changePlaybackVolume: actionBound,
+      changeTestSpeaker: actionBound,
+      reset: actionBound,
+    });
+  }
+
+  get microphoneLevel(): number {
+    return this.appStore.mediaStore.totalVolume;
+  }
+
+  get totalVolume(): number {
+    return this.appStore.mediaStore.totalVolume;
+  }
+
+  get playbackVolume(): number {
+    return this._playbackVolume || this.mediaService.getPlaybackVolume();
+  }
+
+  get isCameraOpen(): boolean {
+    return Boolean(this.appStore.sceneStore.cameraRenderer);
+  }
+
+  get deviceTestSuccess(): boolean {
+    return ![this.cameraTestResult, this.microphoneTestResult, this.speakerTestResult].includes('error');
+  }
+
+  showSetting(): void {
+    this.settingVisible = true;
+  }
+
+  hideSetting(): void {
+    this.settingVisible = false;
+  }
+
+  setActiveItem(item: string): void {
+    this.activeDeviceItem = item;
+  }
+
+  setCameraTestResult(verdict: Verdict): void {
+    this.cameraTestResult = verdict;
+  }
+
+  setMicrophoneTestResult(verdict: Verdict): void {
+    this.microphoneTestResult = verdict;
+  }
+
+  setSpeakerTestResult(verdict: Verdict): void {
+    this.speakerTestResult = verdict;
+  }
+
+  async changePlaybackVolume(volume: number): Promise<void> {
+    await this.mediaService.changePlaybackVolume(volume);
+    runInAction(() => (this._playbackVolume = volume));
+  }
+
+  /** A page plays where the browser does, and the desktop engine follows the system. */
+  changeTestSpeaker(deviceId: string): void {
+    if (this.isDesktopShell) console.log('device id', deviceId);
+  }
+
+  changeSpeakerVolume(volume: number): void {
+    if (this.isDesktopShell) this.volumes.adjustPlaybackSignalVolume(volume);
+  }
+
+  changeMicrophoneVolume(volume: number): void {
+    if (this.isDesktopShell) this.volumes.adjustRecordingSignalVolume(volume);
+  }
+
+  async changeTestSpeakerVolume(_volume: number): Promise<void> {
+    throw new Error('Method not implemented.');
+  }
+
+  async changeTestMicrophoneVolume(_volume: number): Promise<void> {
+    throw new Error('Method not implemented.');
+  }
+
+  reset(): void {
+    this.cameraLabel = readDeviceLabel('cameraLabel') ?? '';
+    this.microphoneLabel = readDeviceLabel('microphoneLabel') ?? '';
+    this.mediaService.reset();
+    this.resetCameraTrack();
+    this.resetMicrophoneTrack();
+    this.activeDeviceItem = 'video';
+    this.cameraTestResult = this.microphoneTestResult = this.speakerTestResult = 'default';
+  }
+
+  private get volumes(): NativeVolumes {
+    return this.mediaService.desktop.client as NativeVolumes;
+  }
+}

@@ -1,0 +1,111 @@
+import { actionBound, makeObservable, runInAction } from 'mobx';
+import { DeviceDefault } from '../../services/enums';
+import { EduLogger, GenericErrorWrapper } from '../../session-core';
+import type { MediaOwner } from '../scene/owner';
+import { DeviceTest } from './device-test';
+
+/** Another camera or microphone for the class, from its settings. */
+export abstract class RoomDevices extends DeviceTest {
+  constructor(appStore: MediaOwner) {
+    super(appStore);
+    makeObservable(this, {
+      openCamera: actionBound,
+      closeCamera: actionBound,
+      openMicrophone: actionBound,
+      closeMicrophone: actionBound,
+      changeCamera: actionBound,
+      changeMicrophone: actionBound,
+    });
+  }
+
+  async openCamera(): Promise<void> {
+    const { mediaService, listedCameraId: deviceId } = this;
+    await mediaService.openCamera({ deviceId, encoderConfig: this.encoding });
+    runInAction(() => (this._cameraRenderer = mediaService.cameraRenderer));
+    this.updateCameraLabel(mediaService.getCameraLabel());
+  }
+
+  async closeCamera(): Promise<void> {
+    this.resetCameraTrack();
+    await this.mediaService.closeCamera();
+  }
+
+  async openMicrophone(): Promise<void> {
+    const { mediaService, listedMicrophoneId: deviceId } = this;
+    await mediaService.openMicrophone({ deviceId });
+    runInAction(() => (this._microphoneTrack = mediaService.microphoneTrack));
+    this.updateMicrophoneLabel(mediaService.getMicrophoneLabel());
+  }
+
+  async closeMicrophone(): Promise<void> {
+    this.resetMicrophoneTrack();
+    await this.mediaService.closeMicrophone();
+  }
+
+  /** An empty id closes the camera. */
+  async changeCamera(deviceId: string): Promise<void> {
+    if (deviceId !== DeviceDefault.Default) return this.changeWebCamera(deviceId);
+    await this.appStore.sceneStore.closeCamera();
+    this.updateCameraLabel('');
+  }
+
+  async changeMicrophone(deviceId: string): Promise<void> {
+    if (deviceId === DeviceDefault.Default) {
+      await this.appStore.sceneStore.closeMicrophone();
+      return this.updateMicrophoneLabel('');
+    }
+    await this.changeWebMicrophone(deviceId);
+    const { deviceInfo } = this.appStore;
+    this.appStore.updateDeviceInfo({ ...deviceInfo, microphoneName: this.microphoneLabel });
+  }
+
+  /** A failure becomes a toast. */
+  async switchCamera(deviceId: string): Promise<void> {
+    await this.orTellOfSwitch(() => this.changeWebCamera(deviceId));
+  }
+
+  async switchMicrophone(deviceId: string): Promise<void> {
+    await this.orTellOfSwitch(() => this.changeWebMicrophone(deviceId));
+  }
+
+  /** While the room says that the camera is off it stays off, and the choice holds for later. */
+  private async changeWebCamera(deviceId: string): Promise<void> {
+    const { mediaService, appStore, isDesktopShell } = this;
+    const { sceneStore } = appStore;
+    if (!sceneStore.cameraRenderer && sceneStore.joiningRTC && !sceneStore.cameraEduStream?.hasVideo) {
+      EduLogger.info('userStream has been muted video');
+      return this.updateCameraLabel(this.getVideoDeviceLabelBy(deviceId));
+    }
+    if (isDesktopShell) sceneStore.cameraRenderer?.stop();
+    if (sceneStore.cameraRenderer) await mediaService.changeCamera(deviceId);
+    else await mediaService.openCamera({ deviceId, encoderConfig: this.encoding });
+    runInAction(() => (sceneStore._cameraRenderer = mediaService.cameraRenderer));
+    this.updateCameraLabel(mediaService.getCameraLabel());
+  }
+
+  private async changeWebMicrophone(deviceId: string): Promise<void> {
+    const { mediaService, appStore } = this;
+    const { sceneStore } = appStore;
+    if (!sceneStore._microphoneTrack && sceneStore.joiningRTC && !sceneStore.cameraEduStream?.hasAudio) {
+      EduLogger.info('userStream has been muted audio');
+      return this.updateMicrophoneLabel(this.getAudioDeviceLabelBy(deviceId));
+    }
+    if (sceneStore._microphoneTrack) await mediaService.changeMicrophone(deviceId);
+    else await mediaService.openMicrophone({ deviceId });
+    runInAction(() => (sceneStore._microphoneTrack = mediaService.microphoneTrack));
+    this.updateMicrophoneLabel(mediaService.getMicrophoneLabel());
+  }
+
+  private get encoding() {
+    return { ...this.appStore.sceneStore.videoEncoderConfiguration };
+  }
+
+  private async orTellOfSwitch(change: () => Promise<void>): Promise<void> {
+    try {
+      await change();
+    } catch (error) {
+      const reason = GenericErrorWrapper(error);
+      this.appStore.uiStore.fireToast('toast.switch_camera_failed', { reason });
+    }
+  }
+}

@@ -1,0 +1,46 @@
+import { expect, test, vi } from 'vitest';
+import type { SubscribeOptions } from '../../session-core/media/contract';
+import type { AppPlugin } from '../contract';
+import { Member } from '../testing/member';
+import { handleCause } from './causes';
+
+const group = {
+  users: [{ userUuid: 'amy2' }],
+  streams: [
+    { streamUuid: '1', audio: true, video: false },
+    { streamUuid: '2', audio: true, video: false },
+  ],
+};
+
+test.each([
+  ['a member hears only the others of the group', 'amy', { includeAudioStreams: ['1', '2'] }],
+  ['everybody else hears all but them', 'ben', { excludeAudioStreams: ['1', '2'] }],
+])('private speech: %s', (_name, name, options) => {
+  const { media, room, told } = Member.offline(name);
+  const updateSubscribeOptions = vi.fn<(options: SubscribeOptions) => void>();
+  Object.assign(media.sdkWrapper, { streamCoordinator: { updateSubscribeOptions } });
+  const newRoomProperties = { streamGroups: { old: 'deleted', now: group } };
+  handleCause(room, { cmd: 600, data: {} }, { oldRoomProperties: {}, newRoomProperties });
+  expect(updateSubscribeOptions).toHaveBeenCalledExactlyOnceWith(options);
+  expect(told).toEqual(['private_media_chat.chat_started']);
+});
+
+test('an app hears of its own properties only', () => {
+  const { room, store } = Member.offline('amy');
+  const extAppRoomPropertiesDidUpdate = vi.fn<AppPlugin['extAppRoomPropertiesDidUpdate']>();
+  store.uiStore.addAppPlugin({
+    appIdentifier: 'io.timer',
+    extAppRoomPropertiesDidUpdate,
+  } as unknown as AppPlugin);
+  const timer = { left: 10 };
+  const change = (oldApps: object, newApps: object) =>
+    handleCause(
+      room,
+      { cmd: 7, data: { extAppCause: 'set' } },
+      { oldRoomProperties: { extApps: oldApps }, newRoomProperties: { extApps: newApps } },
+    );
+  change({ io_002etimer: timer }, { io_002etimer: timer, other: {} });
+  expect(extAppRoomPropertiesDidUpdate).not.toHaveBeenCalled();
+  change({}, { io_002etimer: timer });
+  expect(extAppRoomPropertiesDidUpdate).toHaveBeenCalledExactlyOnceWith(timer, 'set');
+});

@@ -1,0 +1,87 @@
+import { HandsUpAction } from '../../services/enums';
+import { EduLogger, EduRoleTypeEnum } from '../../session-core';
+import type { SubscribeOptions } from '../../session-core/media/contract';
+import type { RoomPropertyRecord } from '../../session-core/room/records';
+import { type Cause, CauseCommand, type PrivateSpeech } from '../../wire/room';
+import type { RoomStore } from './index';
+import { appEntry } from './lesson';
+
+interface Change {
+  oldRoomProperties: RoomPropertyRecord;
+  newRoomProperties: RoomPropertyRecord;
+}
+type Data = Record<string, unknown>;
+
+const names = (entries: unknown, userUuid: string): boolean =>
+  Array.isArray(entries) && entries.some((entry: { userUuid?: string }) => entry.userUuid === userUuid);
+
+function followHandsUp({ appStore, isTeacher, roomInfo }: RoomStore, data: Data): void {
+  if (data.processUuid !== 'handsUp') return;
+  const { uiStore } = appStore;
+  const isStudent = roomInfo.userRole === EduRoleTypeEnum.student;
+  if (data.actionType === HandsUpAction.studentHandsUp && isTeacher)
+    uiStore.fireToast('co_video.received_student_hands_up');
+  if (data.actionType === HandsUpAction.studentCancel && isTeacher)
+    uiStore.fireToast('co_video.received_student_cancel');
+  const refused = data.actionType === HandsUpAction.teacherRefuse;
+  if (refused && isStudent && names(data.removeProgress, roomInfo.userUuid))
+    uiStore.fireToast('co_video.received_teacher_refused');
+}
+
+/** Only apps whose own record was replaced hear of it. */
+function tellApps({ appStore }: RoomStore, { extAppCause }: Data, change: Change): void {
+  for (const app of appStore.uiStore.activeAppPlugins) {
+    const entry = appEntry(change.newRoomProperties, app.appIdentifier);
+    if (entry !== appEntry(change.oldRoomProperties, app.appIdentifier))
+      app.extAppRoomPropertiesDidUpdate(entry, extAppCause);
+  }
+}
+
+const someOf = (uuids: string[]): string[] | undefined => (uuids.length ? uuids : undefined);
+
+/** Members of a private conversation hear only each other, everybody else hears all but them. */
+function privateSubscription(group: PrivateSpeech, userUuid: string): SubscribeOptions {
+  const uuidsWith = (medium: 'audio' | 'video') =>
+    someOf(group.streams.filter((stream) => stream[medium]).map(({ streamUuid }) => streamUuid));
+  const isMember = names(group.users, userUuid);
+  const [audio, video] = [uuidsWith('audio'), uuidsWith('video')];
+  return {
+    includeAudioStreams: isMember ? audio : undefined,
+    includeVideoStreams: isMember ? video : undefined,
+    excludeAudioStreams: isMember ? undefined : audio,
+    excludeVideoStreams: isMember ? undefined : video,
+  };
+}
+
+/** The groups that are still talking, in the order of their keys. */
+export const liveGroups = ({ streamGroups }: RoomPropertyRecord): [string, PrivateSpeech][] =>
+  Object.entries((streamGroups ?? {}) as Record<string, PrivateSpeech | 'deleted'>).filter(
+    (entry): entry is [string, PrivateSpeech] => entry[1] !== 'deleted',
+  );
+
+function startPrivateSpeech({ appStore, userUuid }: RoomStore, { newRoomProperties }: Change): void {
+  appStore.uiStore.fireToast('private_media_chat.chat_started');
+  const [group] = liveGroups(newRoomProperties);
+  if (!group) return;
+  appStore.eduManager.streamCoordinator?.updateSubscribeOptions(privateSubscription(group[1], userUuid));
+}
+
+function endPrivateSpeech({ appStore }: RoomStore): void {
+  appStore.uiStore.fireToast('private_media_chat.chat_ended');
+  appStore.eduManager.streamCoordinator?.updateSubscribeOptions({
+    includeAudioStreams: undefined,
+    includeVideoStreams: undefined,
+    excludeAudioStreams: undefined,
+    excludeVideoStreams: undefined,
+  });
+}
+
+/** What a change of the room's properties means, by the reason that came with it. */
+export function handleCause(store: RoomStore, { cmd, data = {} }: Cause, change: Change): void {
+  if (cmd === undefined) return;
+  EduLogger.info('[hands-up] ###### ', JSON.stringify({ cmd, data }));
+  if (cmd === CauseCommand.handsUp) followHandsUp(store, data);
+  if (cmd === CauseCommand.extensionApp) tellApps(store, data, change);
+  if (cmd === CauseCommand.privateSpeechOn) startPrivateSpeech(store, change);
+  if (cmd === CauseCommand.privateSpeechOff) endPrivateSpeech(store);
+}

@@ -1,0 +1,140 @@
+import { actionBound, makeObservable, reaction, runInAction } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
+import type { CheckInResult } from '../../services/edu-sdk-api';
+import { QuitRoomReason } from '../../services/enums';
+import { reportService } from '../../services/report-service';
+import { EduLogger, GenericErrorWrapper } from '../../session-core';
+import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
+import type { EduManagerEvents } from '../../session-core/room/events';
+import type { RoomStore as PublicRoomStore } from '../contract';
+import type { AppStore } from '../root/app-store';
+import { SmallClassStore } from '../small-class';
+import { getSessionConfig, joinClass } from './joining';
+import { Lesson } from './lesson';
+import { takeStreams } from './room-lists';
+import { Visit } from './visit';
+
+/** Half a second: the shown class time never looks stuck. */
+const CLASS_TIME_MS = 500;
+
+/** One class session: the way in, what happens in the class, and the way out. */
+export class RoomStore extends Lesson implements PublicRoomStore {
+  readonly smallClassStore: SmallClassStore;
+  private readonly disposers: (() => void)[] = [];
+  private visit?: Visit;
+
+  constructor(appStore: AppStore) {
+    super(appStore);
+    makeObservable(this, { reset: actionBound });
+    this.smallClassStore = new SmallClassStore(this);
+  }
+
+  /** Resolves when the user is in the class, or when the room was released on the way. */
+  join = async (): Promise<void> => {
+    const visit = new Visit();
+    this.visit = visit;
+    const { uiStore } = this.appStore;
+    this.disposers.push(
+      reaction(
+        () => this.sceneStore.classState,
+        (state) => void this.onClassStateChanged(state),
+      ),
+    );
+    uiStore.startLoading();
+    try {
+      await joinClass(this, visit);
+    } catch (cause) {
+      await this.giveUp(visit, cause);
+    }
+  };
+
+  /** Always resolves: a step that fails doesn't keep the others from running. */
+  leave = async (): Promise<void> => {
+    const { visit, sceneStore, appStore } = this;
+    visit?.end();
+    runInAction(() => (sceneStore.joiningRTC = false));
+    await attempt(() => sceneStore.leaveRtc());
+    await attempt(() => appStore.boardStore.leave());
+    await attempt(() => appStore.eduManager.logout());
+    await attempt(async () => visit?.classroom?.leave());
+    this.stopClassTime();
+    this.reset();
+  };
+
+  getSessionConfig() {
+    return getSessionConfig(this);
+  }
+
+  reset(): void {
+    this.appStore.resetStates();
+    this.sceneStore.reset();
+    this.forgetClass();
+    this.forgetChat();
+    this.stopClock();
+    for (const dispose of this.disposers.splice(0)) dispose();
+  }
+
+  /** What the check-in says of the class. This may close it at once. */
+  takeCheckIn(reply: CheckInResult): void {
+    this.startClock(reply);
+    runInAction(() => {
+      this.sceneStore.canChatting = !reply.muteChat;
+      this.sceneStore.recordState = Boolean(reply.isRecording);
+      this.sceneStore.classState = reply.state;
+    });
+  }
+
+  /** The join is complete. */
+  takeClass(classroom: EduClassroomManager): void {
+    runInAction(() => {
+      this.roomProperties = classroom.getClassroomInfo().roomProperties;
+      this.sceneStore.userList = classroom.getFullUserList();
+      takeStreams(this, classroom);
+      this.joined = true;
+      this.roomJoined = true;
+    });
+  }
+
+  countClassTime(startTime: number): void {
+    this.addInterval('timer', () => this.appStore.updateTime(startTime), CLASS_TIME_MS);
+  }
+
+  stopClassTime(): void {
+    this.delInterval('timer');
+  }
+
+  /** A login elsewhere ends the class here. */
+  async followConnection({ newState, reason }: EduManagerEvents['ConnectionStateChanged'][0]): Promise<void> {
+    if (newState === 'ABORTED' && reason === 'REMOTE_LOGIN') {
+      await this.releaseRoom();
+      this.appStore.uiStore.fireToast('toast.classroom_remote_join');
+      this.noticeQuitRoomWith(QuitRoomReason.Kick);
+    }
+    reportService.updateConnectionState(newState);
+  }
+
+  /** After a release only the started steps are undone: whoever released the room told the user why. */
+  private async giveUp(visit: Visit, cause: unknown): Promise<void> {
+    const { eduManager, uiStore } = this.appStore;
+    eduManager.removeAllListeners();
+    uiStore.stopLoading();
+    if (visit.isOver) return this.leave();
+    try {
+      await this.appStore.destroy();
+    } catch (error) {
+      EduLogger.info(' appStore.destroyRoom ', GenericErrorWrapper(error).message);
+    }
+    const error = GenericErrorWrapper(cause);
+    void reportService.reportElapse('joinRoom', 'end', { result: false, errCode: error.message });
+    uiStore.fireDialog('generic-error-dialog', { error });
+    throw error;
+  }
+}
+
+async function attempt(step: () => Promise<void>): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    BizLogger.error(GenericErrorWrapper(error).message);
+  }
+}

@@ -1,0 +1,175 @@
+import { runInAction } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
+import { eduSDKApi, type CheckInResult } from '../../services/edu-sdk-api';
+import { ClassState } from '../../services/enums';
+import { boardRegionOf } from '../../services/regions';
+import { reportService } from '../../services/report-service';
+import {
+  EduAudioSourceType,
+  EduLogger,
+  EduRoleType,
+  EduRoleTypeEnum,
+  EduRoomType,
+  EduVideoSourceType,
+  GenericErrorWrapper,
+} from '../../session-core';
+import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
+import { type RoomType, sceneRole } from '../../wire/rest';
+import type { BoardAccess } from '../contract';
+import { listenToClass } from './class-events';
+import type { RoomStore } from './index';
+import { syncDevices, syncMainStream } from './local-streams';
+import type { Visit } from './visit';
+
+const { teacher, student, none } = EduRoleTypeEnum;
+
+/** Who shows camera and microphone from the start, by room type. Others come onto the podium. */
+const PUBLISHERS = new Map<number, EduRoleTypeEnum[]>([
+  [EduRoomType.SceneType1v1, [teacher, student]],
+  [EduRoomType.SceneTypeBigClass, [teacher]],
+  [EduRoomType.SceneTypeMiddleClass, [teacher]],
+]);
+
+export function getSessionConfig(store: RoomStore): { sceneType: number; userRole: EduRoleType } {
+  const { userRole: role, roomType } = store.roomInfo;
+  const sceneType = Number(roomType);
+  const userRole = role === none ? EduRoleType.invisible : sceneRole(role, sceneType as RoomType);
+  return { sceneType, userRole };
+}
+
+/** The way into the class. Each step needs the one before it. */
+export async function joinClass(store: RoomStore, visit: Visit): Promise<void> {
+  const { eduManager, uiStore } = store.appStore;
+  reportStart(store);
+  const checkIn = await visit.until(checkInto(store));
+  store.takeCheckIn(checkIn);
+  // The class may be closed already: then it is being released by now.
+  visit.check();
+  startBoard(store, visit, checkIn.board);
+  uiStore.stopLoading();
+  eduManager.on('ConnectionStateChanged', (change) => void store.followConnection(change));
+  await visit.until(eduManager.login(store.userUuid));
+  const classroom = await enterRoom(store, visit);
+  await joinMedia(store, visit, classroom);
+  store.takeClass(classroom);
+}
+
+function reportStart({ appStore, roomInfo }: RoomStore): void {
+  const { config, sessionId } = appStore.eduManager;
+  const { rtmUid, roomUuid } = roomInfo;
+  reportService.initReportParams({ appId: config.appId, uid: rtmUid, rid: roomUuid, sid: sessionId });
+  reportService.startTick('joinRoom', 'end');
+  void reportService.reportEC('joinRoom', 'start');
+}
+
+async function checkInto({ appStore, roomInfo }: RoomStore): Promise<CheckInResult> {
+  const { startTime, duration, config } = appStore.params;
+  const { roomUuid, roomName, roomType, userName, userUuid, userRole: role } = roomInfo;
+  const person = {
+    roomUuid,
+    roomName: String(roomName),
+    roomType: Number(roomType),
+    userName,
+    userUuid,
+    role,
+  };
+  const reply = await eduSDKApi.checkIn({
+    ...person,
+    startTime,
+    duration,
+    region: boardRegionOf(config.region),
+  });
+  EduLogger.info('## classroom ##: checkIn:  ', JSON.stringify(reply));
+  return reply;
+}
+
+/** The class goes on without a board. */
+function startBoard({ appStore }: RoomStore, visit: Visit, access: BoardAccess): void {
+  const { boardStore, uiStore } = appStore;
+  const leaveIfOver = async (): Promise<void> => {
+    if (visit.isOver) await boardStore.leave();
+  };
+  const failed = (cause: unknown): void => {
+    BizLogger.warn(GenericErrorWrapper(cause));
+    if (appStore.isNotInvisible && !visit.isOver) uiStore.fireToast('toast.failed_to_join_board');
+  };
+  boardStore.init(access).then(leaveIfOver).catch(failed);
+}
+
+async function enterRoom(store: RoomStore, visit: Visit): Promise<EduClassroomManager> {
+  const { roomUuid, roomName, userName, userUuid } = store.roomInfo;
+  const classroom = store.appStore.eduManager.createClassroom({ roomUuid, roomName });
+  visit.classroom = classroom;
+  listenToClass(store, visit, classroom);
+  await visit.until(classroom.join({ ...getSessionConfig(store), roomUuid, userName, userUuid }));
+  return classroom;
+}
+
+async function joinMedia(store: RoomStore, visit: Visit, classroom: EduClassroomManager): Promise<void> {
+  const { sceneStore, roomInfo } = store;
+  const startTime = Number(classroom.getClassroomInfo().roomStatus.startTime) || 0;
+  runInAction(() => {
+    sceneStore._roomManager = classroom;
+    sceneStore.startTime = startTime;
+  });
+  if (sceneStore.classState === ClassState.start) store.countClassTime(startTime);
+  sceneStore.prepareRTC();
+  encryptMedia(store);
+  const { streamUuid = '', rtcToken = '' } = classroom.data?.streamMap.main ?? {};
+  const join = { uid: Number(streamUuid), channel: roomInfo.roomUuid, token: rtcToken };
+  await visit.until(sceneStore.joinRTC(join));
+  if (PUBLISHERS.get(sceneStore.sceneType)?.includes(roomInfo.userRole))
+    await publish(store, visit, classroom, streamUuid);
+  // A student taken onto the podium before this moment heard of it when its devices could not open yet.
+  else if (classroom.getLocalStreamData()?.state)
+    await tryDevices(store, visit, () =>
+      sceneStore.mutex.dispatch(() => syncMainStream(store, visit, classroom)),
+    );
+}
+
+/** A class that asks for encryption is not joined without it. */
+function encryptMedia({ appStore, mediaStore }: RoomStore): void {
+  const encryption = appStore.params.config.mediaOptions?.encryptionConfig;
+  if (!encryption) return;
+  BizLogger.info('[vIruZ RTC] enable media encryption');
+  mediaStore.enableMediaEncryption(true, encryption);
+}
+
+async function publish(
+  store: RoomStore,
+  visit: Visit,
+  classroom: EduClassroomManager,
+  streamUuid: string,
+): Promise<void> {
+  const { hasVideo = true, hasAudio = true } = classroom.getLocalStreamData()?.stream ?? {};
+  const sources = { videoSourceType: EduVideoSourceType.camera, audioSourceType: EduAudioSourceType.mic };
+  const stream = { ...sources, streamUuid, streamName: '', hasVideo, hasAudio };
+  await visit.until(classroom.userService!.publishStream(stream));
+  EduLogger.info('toast.publish_business_flow_successfully');
+  runInAction(() => (store.sceneStore._cameraEduStream = classroom.getLocalStreamData()?.stream));
+  await tryDevices(store, visit, () => openFirstDevices(store));
+}
+
+async function openFirstDevices(store: RoomStore): Promise<void> {
+  const { sceneStore, userUuid } = store;
+  const opensCamera = Boolean(sceneStore.cameraEduStream?.hasVideo);
+  if (opensCamera) sceneStore.setOpeningCamera(true, userUuid);
+  try {
+    await syncDevices(store);
+  } finally {
+    if (opensCamera) sceneStore.setOpeningCamera(false, userUuid);
+  }
+}
+
+/** The class goes on without camera or microphone. */
+async function tryDevices(store: RoomStore, visit: Visit, open: () => Promise<void>): Promise<void> {
+  const { isNotInvisible, uiStore } = store.appStore;
+  try {
+    await open();
+  } catch (cause) {
+    const { message: reason } = GenericErrorWrapper(cause);
+    if (isNotInvisible && !visit.isOver) uiStore.fireToast('toast.media_method_call_failed', { reason });
+    BizLogger.warn(reason);
+  }
+  visit.check();
+}

@@ -1,0 +1,141 @@
+import { runInAction } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
+import { CauseCommand, type Cause } from '../../wire/room';
+import { EduLogger, EduRoleType, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
+import type { LocalStreamRemovedEvent, LocalStreamUpdatedEvent } from '../../session-core/room/events';
+import type { ChangeOrigin, EduStream } from '../../session-core/room/records';
+import type { ToastEvents } from '../contract';
+import type { RoomStore } from './index';
+import type { Visit } from './visit';
+
+/**
+ * The service decides whether the local user is seen and heard: a teacher takes a student onto the
+ * podium or switches its microphone off. Here camera and microphone follow, one change at a time:
+ * callers hold the scene store's mutex.
+ */
+
+interface Origin {
+  operator: ChangeOrigin;
+  cause: Cause;
+}
+
+const NO_ORIGIN: Origin = { operator: {}, cause: {} };
+
+function teacherLabel({ role }: ChangeOrigin): ToastEvents['roster.open_student_co_video']['teacher'] {
+  if (role === EduRoleType.teacher) return 'role.teacher';
+  return role === EduRoleType.assistant ? 'role.assistant' : 'unknown';
+}
+
+/**
+ * Camera and microphone open and close as the local main stream says. Neither waits for the other: a
+ * teacher without a camera still has a voice.
+ */
+export async function syncDevices(store: RoomStore): Promise<void> {
+  const results = await Promise.allSettled([syncCamera(store), syncMicrophone(store)]);
+  for (const result of results) if (result.status === 'rejected') throw result.reason;
+}
+
+async function syncCamera({ sceneStore, videoEncoderConfiguration }: RoomStore): Promise<void> {
+  if (sceneStore.cameraEduStream?.hasVideo) await sceneStore.openCamera(videoEncoderConfiguration);
+  else await sceneStore.closeCamera();
+}
+
+async function syncMicrophone({ sceneStore }: RoomStore): Promise<void> {
+  const hasAudio = sceneStore.cameraEduStream?.hasAudio;
+  EduLogger.info(hasAudio ? 'open microphone' : 'close microphone');
+  await (hasAudio ? sceneStore.openMicrophone() : sceneStore.closeMicrophone());
+}
+
+const SWITCHED = {
+  hasVideo: { on: 'co_video.remote_open_camera', off: 'co_video.remote_close_camera' },
+  hasAudio: { on: 'co_video.remote_open_microphone', off: 'co_video.remote_close_microphone' },
+} as const;
+
+/** Tells the user what somebody switched, and keeps the new state. */
+function takeSwitches(store: RoomStore, stream: EduStream, { operator, cause }: Origin): void {
+  const { sceneStore, appStore } = store;
+  const held = sceneStore._cameraEduStream;
+  runInAction(() => {
+    sceneStore._cameraEduStream = held
+      ? { ...held, hasVideo: stream.hasVideo, hasAudio: stream.hasAudio }
+      : stream;
+  });
+  if (!held || cause.cmd === CauseCommand.handsUp) return;
+  const reason = operator.role === EduRoleType.teacher ? 'role.teacher' : 'role.assistant';
+  for (const medium of ['hasVideo', 'hasAudio'] as const) {
+    if (Boolean(held[medium]) === Boolean(stream[medium])) continue;
+    appStore.uiStore.fireToast(SWITCHED[medium][stream[medium] ? 'on' : 'off'], { reason });
+  }
+}
+
+export async function syncMainStream(
+  store: RoomStore,
+  visit: Visit,
+  classroom: EduClassroomManager,
+  origin: Origin = NO_ORIGIN,
+): Promise<void> {
+  const { sceneStore, appStore, isAssistant } = store;
+  if (isAssistant) return;
+  const main = classroom.getLocalStreamData();
+  if (!main?.state) {
+    EduLogger.info('reset camera edu stream');
+    runInAction(() => (sceneStore._cameraEduStream = undefined));
+    return;
+  }
+  if (origin.cause.cmd === CauseCommand.handsUp)
+    appStore.uiStore.fireToast('roster.open_student_co_video', { teacher: teacherLabel(origin.operator) });
+  takeSwitches(store, main.stream, origin);
+  if (!sceneStore.joiningRTC) return;
+  await syncDevices(store);
+  // A device that opened after the room was left would stay on.
+  if (visit.isOver) await sceneStore.leaveRtc();
+}
+
+/** The teacher's own screen; for everybody else the list of streams tells who shares. */
+function syncScreen({ sceneStore, roomInfo }: RoomStore, classroom: EduClassroomManager): void {
+  if (roomInfo.userRole !== EduRoleTypeEnum.teacher) return;
+  const screen = classroom.getLocalScreenData();
+  runInAction(() => {
+    sceneStore._screenEduStream = screen?.state ? screen.stream : undefined;
+    sceneStore.sharing = Boolean(screen?.state);
+  });
+}
+
+export async function followLocalStream(
+  store: RoomStore,
+  visit: Visit,
+  classroom: EduClassroomManager,
+  { type, operator, cause, seqId }: LocalStreamUpdatedEvent,
+): Promise<void> {
+  if (!store.sceneStore.joiningRTC) return;
+  EduLogger.info('[demo] local-stream-updated', { type, seqId, operator, cause });
+  if (type !== 'main') return syncScreen(store, classroom);
+  try {
+    await syncMainStream(store, visit, classroom, { operator, cause });
+  } catch (error) {
+    const { message: reason } = GenericErrorWrapper(error);
+    // What the user switches on himself fails where he did it.
+    if (operator.userUuid && operator.userUuid !== store.userUuid && !visit.isOver)
+      store.appStore.uiStore.fireToast('toast.media_method_call_failed', { reason });
+    throw error;
+  }
+}
+
+export async function dropLocalStream(
+  { sceneStore, appStore }: RoomStore,
+  { type, operator, cause, seqId }: LocalStreamRemovedEvent,
+): Promise<void> {
+  if (!sceneStore.joiningRTC) return;
+  EduLogger.info('[demo] local-stream-removed', { type, seqId, operator, cause });
+  if (type !== 'main') return;
+  try {
+    runInAction(() => (sceneStore._cameraEduStream = undefined));
+    await sceneStore.closeCamera();
+    await sceneStore.closeMicrophone();
+    if (cause.cmd === CauseCommand.handsUp)
+      appStore.uiStore.fireToast('roster.close_student_co_video', { teacher: teacherLabel(operator) });
+  } catch (error) {
+    BizLogger.error('[demo] local-stream-removed async handler failed', GenericErrorWrapper(error).message);
+  }
+}

@@ -1,0 +1,103 @@
+import { inspect } from 'node:util';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Running } from '../../../local-services/main';
+import { startServices } from '../../../local-services/testing/services';
+import { BizLogger } from '../../services/biz-logger';
+import { EduLogger } from '../../session-core';
+import { MediaEncryptionMode } from '../../session-core/enums';
+import { Role } from '../../wire/rest';
+import { Member } from '../testing/member';
+
+const PATIENCE = { timeout: 3000, interval: 10 };
+
+let services: Running;
+beforeAll(async () => {
+  services = await startServices({ GRACE_SECONDS: '0' });
+  globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
+});
+afterAll(() => services.close());
+beforeEach(() => {
+  EduLogger.setLogLevel('None');
+  BizLogger.setLogLevel(false);
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await control('reset', {});
+});
+
+const control = (what: string, body: object) =>
+  fetch(`${services.address}/test/${what}`, { method: 'POST', body: JSON.stringify(body) });
+
+test('a second login takes the class over: the first page ends with a word', async () => {
+  const first = await Member.inClass('tom', { role: Role.teacher });
+  const second = await Member.inClass('tom', { role: Role.teacher });
+  await vi.waitFor(() => expect(first.told).toEqual(['toast.classroom_remote_join', 'kick-end']), PATIENCE);
+  expect(first.media).toMatchObject({ camera: false, channel: undefined });
+  expect(second.told).toEqual([]);
+  expect(second.room.joined).toBe(true);
+  await second.store.destroy();
+});
+
+test('a student taken onto the podium while still joining is seen', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.named('amy');
+  amy.media.hold = async (operation) => {
+    if (operation !== 'join') return;
+    await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
+    const published = () => amy.scene.roomManager?.getLocalStreamData()?.state;
+    await vi.waitFor(() => expect(published()).toBe(1), PATIENCE);
+  };
+  await amy.join();
+  expect(amy.media).toMatchObject({ camera: true, microphone: true });
+  await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+});
+
+test("the class clock is the service's, not the page's", async () => {
+  const offset = 90_000;
+  await control('clock', { offset });
+  const startTime = Date.now() + offset + 301_500;
+  const tom = await Member.inClass('tom', { role: Role.teacher, startTime });
+  expect(tom.told).toEqual([]);
+  expect(tom.room.liveClassStatus.classState).toBe('pre-class');
+  await vi.waitFor(() => expect(tom.told).toEqual(['toast.time_interval_between_start']), PATIENCE);
+  await tom.store.destroy();
+  await control('clock', { offset: 0 });
+});
+
+test.each([
+  [30429460, 'error.apply_co_video_limit', { reason: '' }],
+  [
+    20400000,
+    'error.unknown',
+    { reason: { errCode: '20400000', message: 'no' }, errCode: '20400000', message: 'no' },
+  ],
+])('a hand refused with %i says why', async (code, eventName, props) => {
+  const amy = await Member.inClass('amy');
+  await control('answer', { match: 'POST /cn/edu/', body: { code, msg: 'no', ts: 0, data: {} } });
+  await expect(amy.act(() => amy.small.studentHandsUp('tom1'))).rejects.toThrow('no');
+  expect(amy.store.uiStore.toast$.value).toEqual({ eventName, props });
+  await amy.store.destroy();
+});
+
+test('no token and no key reaches a log line', async () => {
+  EduLogger.setLogLevel('Debug');
+  BizLogger.setLogLevel(true);
+  const lines: string[] = [];
+  for (const level of ['log', 'info', 'warn', 'error', 'debug'] as const)
+    vi.spyOn(console, level).mockImplementation((...args) => void lines.push(inspect(args, { depth: 20 })));
+  const oss = { region: '', bucketName: '', folder: '', endpoint: '' };
+  const tom = await Member.named('tom', {
+    role: Role.teacher,
+    config: {
+      oss: { ...oss, accessKey: 'acc3ss-secret', secretKey: 's3cret-secret' },
+      mediaOptions: { encryptionConfig: { mode: MediaEncryptionMode.AES_128_GCM, key: 'k3y-secret' } },
+    },
+  });
+  const { rtmToken } = tom.store.roomInfo;
+  await tom.join();
+  await tom.store.destroy();
+  expect(lines.length).toBeGreaterThan(50);
+  expect(lines.filter((line) => line.includes('-secret') || line.includes(rtmToken))).toEqual([]);
+  // Every token is a record in base64, and they all begin like this.
+  expect(lines.filter((line) => /eyJ\w{20}/.test(line))).toEqual([]);
+});

@@ -1,0 +1,69 @@
+import { computed, makeObservable, observable, observableRef } from 'mobx';
+import { EduRoleTypeEnum } from '../../session-core';
+import type { EncoderConfig } from '../../session-core/media/contract';
+import type { RoomPropertyRecord } from '../../session-core/room/records';
+import type { MediaStore, RoomInfo, SceneStore } from '../contract';
+import { IntervalHost } from '../interval-host';
+import type { AppStore } from '../root/app-store';
+
+const INITIAL_PROPERTIES: RoomPropertyRecord = {
+  board: { info: { boardAppId: '', boardId: '', boardToken: '' } },
+  record: { state: 0, roomType: 0 },
+  state: 0,
+  reward: { room: 0, config: { roomLimit: 0 } },
+  students: {},
+};
+
+/** Where the room store stands: its neighbours, the local user's part, and the room's properties. */
+export abstract class RoomValues extends IntervalHost {
+  /** Kept as it comes: a change is known by its record being another one. */
+  roomProperties: RoomPropertyRecord = INITIAL_PROPERTIES;
+  joined = false;
+  roomJoined = false;
+
+  constructor(readonly appStore: AppStore) {
+    super();
+    makeObservable(this, {
+      roomProperties: observableRef,
+      joined: observable,
+      roomJoined: observable,
+      isTeacher: computed,
+      isAssistant: computed,
+    });
+  }
+
+  get sceneStore(): SceneStore {
+    return this.appStore.sceneStore;
+  }
+
+  get mediaStore(): MediaStore {
+    return this.appStore.mediaStore;
+  }
+
+  get roomInfo(): RoomInfo {
+    return this.appStore.roomInfo;
+  }
+
+  get userUuid(): string {
+    return this.appStore.userUuid;
+  }
+
+  get videoEncoderConfiguration(): EncoderConfig {
+    return this.sceneStore.videoEncoderConfiguration;
+  }
+
+  /** Whoever leads the class: the teacher or an assistant. */
+  get isTeacher(): boolean {
+    return this.roomInfo.userRole === EduRoleTypeEnum.teacher || this.isAssistant;
+  }
+
+  get isAssistant(): boolean {
+    return this.roomInfo.userRole === EduRoleTypeEnum.assistant;
+  }
+
+  protected forgetClass(): void {
+    this.roomProperties = INITIAL_PROPERTIES;
+    this.joined = false;
+    this.roomJoined = false;
+  }
+}

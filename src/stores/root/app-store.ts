@@ -1,0 +1,203 @@
+import {
+  action,
+  actionBound,
+  computed,
+  makeObservable,
+  observable,
+  observableRef,
+  reaction,
+  toJS,
+} from 'mobx';
+import { v4 as uuid } from 'uuid';
+import { BizLogger } from '../../services/biz-logger';
+import { eduSDKApi } from '../../services/edu-sdk-api';
+import { reportService } from '../../services/report-service';
+import { runtimePlatform } from '../../services/runtime';
+import { globalStorage } from '../../services/storage';
+import { EduManager, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import type { MediaService, MediaServiceConfig } from '../../session-core/media/contract';
+import type {
+  AppController,
+  AppStore as PublicAppStore,
+  AppStoreParams,
+  DeviceInfo,
+  RoomInfo,
+} from '../contract';
+import { BoardStore } from '../board';
+import { MediaStore } from '../media';
+import { PretestStore } from '../pretest';
+import { RoomStore } from '../room';
+import { SceneStore } from '../scene';
+import { UIStore } from '../ui';
+import { NO_ROOM, releasedParams, sessionConfig } from './params';
+
+const NO_DEVICES: DeviceInfo = { cameraName: '', microphoneName: '' };
+
+/** The root of the stores of one launched classroom. */
+export class AppStore implements PublicAppStore {
+  readonly id = uuid();
+  readonly eduManager: EduManager;
+  readonly uiStore: UIStore;
+  readonly pretestStore: PretestStore;
+  readonly roomStore: RoomStore;
+  readonly boardStore: BoardStore;
+  readonly sceneStore: SceneStore;
+  readonly mediaStore: MediaStore;
+  params: AppStoreParams;
+  roomInfo: RoomInfo = NO_ROOM;
+  deviceInfo: DeviceInfo = NO_DEVICES;
+  /** Ms since the class began. */
+  time = 0;
+  cpuRate = 0;
+  private readonly disposers: (() => void)[] = [];
+
+  constructor(
+    params: AppStoreParams,
+    readonly dom: HTMLElement | undefined,
+    readonly appController: AppController | undefined,
+    /** The session itself needs no page; its media service does. */
+    createMediaService: (config: MediaServiceConfig) => MediaService,
+  ) {
+    this.params = params;
+    makeObservable(this, {
+      params: observableRef,
+      roomInfo: observableRef,
+      deviceInfo: observableRef,
+      time: observable,
+      cpuRate: observable,
+      userRole: computed,
+      roomType: computed,
+      setRoomInfo: actionBound,
+      updateRtmInfo: actionBound,
+      updateDeviceInfo: actionBound,
+      updateCpuRate: actionBound,
+      updateTime: action,
+      resetStates: actionBound,
+    });
+    this.bindController();
+    BizLogger.info('[ID] appStore ### ', this.id, params.config);
+    this.eduManager = new EduManager({ ...sessionConfig(params, runtimePlatform), createMediaService });
+    this.takeRoom();
+    this.keep('orvana_edu_device', () => ({ deviceInfo: this.deviceInfo }));
+    if (params.config.enableLog) EduManager.enableDebugLog(true);
+    this.uiStore = new UIStore(this);
+    if (params.language) this.uiStore.setLanguage(params.language);
+    this.pretestStore = new PretestStore(this);
+    this.roomStore = new RoomStore(this);
+    this.boardStore = new BoardStore(this);
+    this.sceneStore = new SceneStore(this);
+    this.mediaStore = new MediaStore(this);
+  }
+
+  get mediaService(): MediaService {
+    return this.eduManager.mediaService;
+  }
+
+  get isWeb(): boolean {
+    return this.mediaService.isWeb;
+  }
+
+  get isDesktopShell(): boolean {
+    return this.mediaService.isDesktopShell;
+  }
+
+  get isNotInvisible(): boolean {
+    return this.userRole !== EduRoleTypeEnum.invisible;
+  }
+
+  get userRole(): EduRoleTypeEnum {
+    return this.roomInfo.userRole;
+  }
+
+  get roomType(): number {
+    return this.roomInfo.roomType;
+  }
+
+  get userUuid(): string {
+    return this.roomInfo.userUuid;
+  }
+
+  setRoomInfo(info: RoomInfo): void {
+    const { roomName, roomType, roomUuid, userName, userRole, userUuid, rtmUid, rtmToken } = info;
+    this.roomInfo = { roomName, roomType, roomUuid, userName, userRole, userUuid, rtmUid, rtmToken };
+    this.updateRtmInfo(info);
+  }
+
+  /** New messaging credentials reach every service that sends them. */
+  updateRtmInfo({ rtmUid, rtmToken }: Pick<RoomInfo, 'rtmUid' | 'rtmToken'>): void {
+    const credentials = { rtmUid, rtmToken };
+    this.params = { ...this.params, config: { ...this.params.config, ...credentials } };
+    this.eduManager.updateRtmConfig(credentials);
+    eduSDKApi.updateRtmInfo(credentials);
+    reportService.updateRtmConfig(credentials);
+    reportService.setAppId(this.params.config.orvanaAppId);
+  }
+
+  updateDeviceInfo({ cameraName, microphoneName }: DeviceInfo): void {
+    this.deviceInfo = { cameraName, microphoneName };
+  }
+
+  updateCpuRate(rate: number): void {
+    this.cpuRate = rate;
+  }
+
+  /** A class without a start time has none to count from. */
+  updateTime(startTime: number): void {
+    if (startTime) this.time = Math.abs(Date.now() - startTime);
+  }
+
+  resetStates(): void {
+    this.mediaStore.resetRoomState();
+    if (this.params.resetRoomInfo) this.roomInfo = { ...NO_ROOM, userRole: EduRoleTypeEnum.invisible };
+    this.params = releasedParams(this.params);
+    this.time = 0;
+    this.cpuRate = 0;
+  }
+
+  /** Leaves the class, by whoever's wish. The stores can't join again afterwards. */
+  async releaseRoom(): Promise<void> {
+    try {
+      await this.roomStore.leave();
+      reportService.stopHB();
+      this.resetStates();
+    } catch (error) {
+      this.resetStates();
+      throw GenericErrorWrapper(error);
+    }
+  }
+
+  /** The launch controller's part of the end; it holds this without the store. */
+  destroy = async (): Promise<void> => {
+    try {
+      await this.releaseRoom();
+    } finally {
+      for (const dispose of this.disposers.splice(0)) dispose();
+      this.uiStore.dispose();
+    }
+  };
+
+  /** Ends the classroom for this page: stores, screens, and a word to the host page. */
+  destroyRoom = async (): Promise<void> => {
+    await this.appController?.destroy();
+  };
+
+  private bindController(): void {
+    if (!this.appController) return;
+    this.appController.bindStoreDestroy(this.destroy);
+    BizLogger.info('bind store destroy success');
+  }
+
+  private takeRoom(): void {
+    const { roomInfoParams, config } = this.params;
+    const { rtmUid, rtmToken } = config;
+    if (roomInfoParams && Object.keys(roomInfoParams).length)
+      this.setRoomInfo({ rtmUid, rtmToken, ...roomInfoParams });
+    else this.keep('orvana_edu_room', () => ({ roomInfo: this.roomInfo }));
+  }
+
+  /** Saves a record now and after every change. */
+  private keep(key: string, read: () => object): void {
+    const save = (record: object): void => globalStorage.save(key, toJS(record));
+    this.disposers.push(reaction(read, save, { fireImmediately: true }));
+  }
+}

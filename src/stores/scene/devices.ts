@@ -1,0 +1,277 @@
+import { actionBound, makeObservable, runInAction } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
+import { EduRoleType, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import type { EncoderConfig } from '../../session-core/media/contract';
+import type { EduUserService } from '../../session-core/room/user-service';
+import { inTime, waitFor } from '../wait';
+import { DeviceWish } from './device-wish';
+import type { MediaOwner } from './owner';
+import { SceneTiles } from './tiles';
+
+/** Ms. The browser may ask the user first. Whoever answers later still gets the device. */
+const DEVICE_PATIENCE = 30_000;
+/** Ms. Some cameras take seconds to deliver their first picture. */
+const PICTURE_PATIENCE = 10_000;
+const PICTURE_INTERVAL = 100;
+/** Ms. The service tells everybody of a change, the one who asked for it too. */
+const SERVICE_PATIENCE = 10_000;
+const SERVICE_INTERVAL = 200;
+
+type StreamStates = Parameters<EduUserService['updateMainStreamState']>[0];
+type Work = 'openingCamera' | 'closingCamera' | 'loadingMicrophone';
+
+const FLAGS = {
+  openingCamera: { teacher: 'openingTeacherCamera', student: 'openingStudentCamera' },
+  closingCamera: { teacher: 'closingTeacherCamera', student: 'closingStudentCamera' },
+  loadingMicrophone: { teacher: 'loadingTeacherMicrophone', student: 'loadingStudentMicrophone' },
+} as const;
+
+/**
+ * The own camera and microphone. What the user and the teacher want stands in the main stream's
+ * record at the service; the room store opens and closes the devices after it.
+ */
+export abstract class SceneDevices extends SceneTiles {
+  cameraLock = false;
+  microphoneLock = false;
+  _hasCamera?: boolean;
+  _hasMicrophone?: boolean;
+  private readonly cameraWish = new DeviceWish();
+  private readonly microphoneWish = new DeviceWish();
+  private cameraOpening?: Promise<void>;
+  private microphoneOpening?: Promise<void>;
+
+  constructor(appStore: MediaOwner) {
+    super(appStore);
+    makeObservable(this, {
+      muteLocalCamera: actionBound,
+      unmuteLocalCamera: actionBound,
+      muteLocalMicrophone: actionBound,
+      unmuteLocalMicrophone: actionBound,
+    });
+  }
+
+  /** Resolves when pictures flow. Whoever comes while the camera opens learns how that ends. */
+  async openCamera(encoderConfig: Partial<EncoderConfig> = {}): Promise<void> {
+    this.cameraWish.want();
+    if (this._cameraRenderer) return BizLogger.warn('[demo] Camera already exists');
+    if (this.cameraLock) BizLogger.warn('[demo] openCamera locking');
+    else this.cameraOpening = this.startCamera({ ...encoderConfig });
+    await this.cameraOpening;
+    await waitFor(() => this.showsPicture, PICTURE_PATIENCE, PICTURE_INTERVAL);
+  }
+
+  async closeCamera(): Promise<void> {
+    this.cameraWish.drop();
+    try {
+      await this.mediaService.closeCamera();
+    } finally {
+      this.resetCameraTrack();
+    }
+    BizLogger.info('close camera in scene store');
+  }
+
+  async openMicrophone(): Promise<void> {
+    this.microphoneWish.want();
+    if (this._microphoneTrack) return BizLogger.warn('[demo] Microphone already exists');
+    if (this.microphoneLock) BizLogger.warn('[demo] openMicrophone locking 1');
+    else this.microphoneOpening = this.startMicrophone();
+    await this.microphoneOpening;
+  }
+
+  /** Also while it opens: the teacher may have switched it off by then. */
+  async closeMicrophone(): Promise<void> {
+    this.microphoneWish.drop();
+    try {
+      await this.mediaService.closeMicrophone();
+    } finally {
+      this.resetMicrophoneTrack();
+    }
+  }
+
+  async muteLocalCamera(): Promise<void> {
+    if (this.cameraLock || this.closingCamera) return BizLogger.warn('[demo] [camera lock] muteLocalCamera');
+    await this.whileBusy('closingCamera', async () => {
+      try {
+        if (this._cameraRenderer) await this.closeCamera();
+      } finally {
+        await this.tellService({ videoState: false });
+      }
+      await this.untilService(() => !this.cameraEduStream?.hasVideo);
+    });
+  }
+
+  async unmuteLocalCamera(): Promise<void> {
+    if (this.cameraLock) return BizLogger.warn('[demo] [camera lock] unmuteLocalCamera');
+    await this.whileBusy('openingCamera', async () => {
+      const opening = this.openCamera(this.videoEncoderConfiguration);
+      const telling = this.tellService({ videoState: true });
+      const [opened, told] = await Promise.allSettled([opening, telling]);
+      // The room must not say "camera on" without a picture, nor the camera run when the room says "off".
+      if (opened.status === 'rejected') await this.tellService({ videoState: false }).finally(() => opening);
+      if (told.status === 'rejected') await this.closeCamera().finally(() => telling);
+    });
+  }
+
+  async muteLocalMicrophone(): Promise<void> {
+    if (this.microphoneLock) return BizLogger.warn('[demo] [mic lock] muteLocalMicrophone');
+    await this.whileBusy('loadingMicrophone', async () => {
+      try {
+        await this.closeMicrophone();
+      } finally {
+        await this.tellService({ audioState: false });
+      }
+      await this.untilService(() => !this.cameraEduStream?.hasAudio);
+    });
+  }
+
+  async unmuteLocalMicrophone(): Promise<void> {
+    if (this.microphoneLock) return BizLogger.warn('[demo] [mic lock] unmuteLocalMicrophone');
+    await this.whileBusy('loadingMicrophone', async () => {
+      await this.openMicrophone();
+      const telling = this.tellService({ audioState: true });
+      // Nobody is to be heard whom the room shows as muted.
+      await telling.catch(() => this.closeMicrophone().finally(() => telling));
+      await this.untilService(() => Boolean(this.cameraEduStream?.hasAudio));
+    });
+  }
+
+  setOpeningCamera(isBusy: boolean, userUuid: string): void {
+    this.setBusy('openingCamera', isBusy, userUuid);
+  }
+
+  setClosingCamera(isBusy: boolean, userUuid: string): void {
+    this.setBusy('closingCamera', isBusy, userUuid);
+  }
+
+  setLoadingMicrophone(isBusy: boolean, userUuid: string): void {
+    this.setBusy('loadingMicrophone', isBusy, userUuid);
+  }
+
+  lockCamera(): void {
+    this.cameraLock = true;
+    BizLogger.info('[demo] lockCamera ');
+  }
+
+  unLockCamera(): void {
+    this.cameraLock = false;
+    BizLogger.info('[demo] unlockCamera ');
+  }
+
+  lockMicrophone(): void {
+    this.microphoneLock = true;
+    BizLogger.info('[demo] lockMicrophone ');
+  }
+
+  unLockMicrophone(): void {
+    this.microphoneLock = false;
+    BizLogger.info('[demo] unLockMicrophone ');
+  }
+
+  async prepareCamera(): Promise<void> {
+    this._hasCamera ??= (await this.mediaService.getCameras()).length > 0;
+    if (this._hasCamera && this.isWeb) this.mediaService.web.publishedVideo = true;
+  }
+
+  async prepareMicrophone(): Promise<void> {
+    this._hasMicrophone ??= (await this.mediaService.getMicrophones()).length > 0;
+    if (this._hasMicrophone && this.isWeb) this.mediaService.web.publishedAudio = true;
+  }
+
+  override reset(): void {
+    super.reset();
+    this.cameraLock = this.microphoneLock = false;
+    this._hasCamera = this._hasMicrophone = undefined;
+  }
+
+  /** Resolves when the room shows it, or when that takes too long. */
+  protected untilService(isSo: () => boolean): Promise<void> {
+    return waitFor(isSo, SERVICE_PATIENCE, SERVICE_INTERVAL);
+  }
+
+  /** The user's tile shows it meanwhile. Failures are wrapped. */
+  protected async whileBusy(
+    work: Work,
+    step: () => Promise<unknown>,
+    userUuid = this.userUuid,
+  ): Promise<void> {
+    this.setBusy(work, true, userUuid);
+    BizLogger.info(`[demo] ${work}`, userUuid);
+    try {
+      await step();
+    } catch (cause) {
+      const error = GenericErrorWrapper(cause);
+      BizLogger.info(`[demo] ${work}, `, error.message);
+      throw error;
+    } finally {
+      this.setBusy(work, false, userUuid);
+    }
+  }
+
+  /** Frame rates are reported every two seconds only; a tile that plays the camera knows it earlier. */
+  private get showsPicture(): boolean {
+    const { renderFrameRate, videoTrack } = this._cameraRenderer ?? {};
+    return renderFrameRate !== 0 || Boolean(videoTrack?.isPlaying);
+  }
+
+  private async startCamera(encoderConfig: Partial<EncoderConfig>): Promise<void> {
+    const { mediaService, appStore } = this;
+    const open = () => mediaService.openCamera({ deviceId: appStore.pretestStore.cameraId, encoderConfig });
+    const take = () =>
+      runInAction(() => {
+        this._cameraRenderer = mediaService.cameraRenderer;
+        appStore.mediaStore.forgetLocalVideo();
+      });
+    this.lockCamera();
+    try {
+      await inTime(this.cameraWish.fulfil(open).then(take), DEVICE_PATIENCE, 'the camera does not answer');
+    } catch (cause) {
+      const error = GenericErrorWrapper(cause);
+      BizLogger.warn('[demo] action in openCamera >>> openCamera', error);
+      throw error;
+    } finally {
+      this.unLockCamera();
+    }
+  }
+
+  private async startMicrophone(): Promise<void> {
+    const { mediaService, appStore } = this;
+    const open = () => mediaService.openMicrophone({ deviceId: appStore.pretestStore.microphoneId });
+    const take = () => runInAction(() => (this._microphoneTrack = mediaService.microphoneTrack));
+    this.lockMicrophone();
+    try {
+      await inTime(
+        this.microphoneWish.fulfil(open).then(take),
+        DEVICE_PATIENCE,
+        'the microphone does not answer',
+      );
+    } catch (error) {
+      BizLogger.warn(GenericErrorWrapper(error).message);
+      throw error;
+    } finally {
+      this.unLockMicrophone();
+    }
+  }
+
+  private async tellService(states: StreamStates): Promise<void> {
+    const { userService } = this.roomManager ?? {};
+    if (userService)
+      await inTime(
+        userService.updateMainStreamState(states),
+        SERVICE_PATIENCE,
+        'the classroom service does not answer',
+      );
+  }
+
+  private setBusy(work: Work, isBusy: boolean, userUuid: string): void {
+    const side = this.sideOf(userUuid);
+    if (side) runInAction(() => (this.busy = { ...this.busy, [FLAGS[work][side]]: isBusy }));
+  }
+
+  private sideOf(userUuid: string): 'teacher' | 'student' | undefined {
+    if (userUuid === this.userUuid)
+      return this.localUser.userRole === EduRoleTypeEnum.teacher ? 'teacher' : 'student';
+    const role = this.getUserBy(userUuid)?.role;
+    if (!role) return undefined;
+    return role === EduRoleType.student || role === EduRoleType.audience ? 'student' : 'teacher';
+  }
+}

@@ -1,0 +1,199 @@
+import { actionBound, makeObservable, runInAction } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
+import { eduSDKApi } from '../../services/edu-sdk-api';
+import { ClassState } from '../../services/enums';
+import { GenericErrorWrapper } from '../../session-core';
+import type { EduStream } from '../../session-core/room/records';
+import type { SceneStore as PublicSceneStore } from '../contract';
+import { fireErrorToast } from '../ui/error-toast';
+import type { MediaOwner } from './owner';
+import { SceneRtc } from './rtc';
+
+/** `cmd` and actions of the request to switch a device on. */
+const UNMUTE_REQUEST = 10;
+const UNMUTE_ACTION = { audio: 0, video: 1 };
+
+/** One class as it is seen, heard and led. What is changed here shows when the service tells everybody. */
+export class SceneStore extends SceneRtc implements PublicSceneStore {
+  constructor(appStore: MediaOwner) {
+    super(appStore);
+    makeObservable(this, {
+      startClass: actionBound,
+      stopClass: actionBound,
+      startRecording: actionBound,
+      stopRecording: actionBound,
+      muteChat: actionBound,
+      unmuteChat: actionBound,
+      muteVideo: actionBound,
+      unmuteVideo: actionBound,
+      muteAudio: actionBound,
+      unmuteAudio: actionBound,
+      revokeCoVideo: actionBound,
+      revokeAllCoVideo: actionBound,
+    });
+  }
+
+  async startClass(): Promise<void> {
+    const { uiStore } = this.appStore;
+    try {
+      await eduSDKApi.updateClassState({ roomUuid: this.roomUuid, state: ClassState.start });
+      uiStore.fireToast('toast.course_started_successfully');
+    } catch (error) {
+      BizLogger.info(GenericErrorWrapper(error).message);
+      uiStore.fireToast('toast.setting_start_failed');
+    }
+  }
+
+  async stopClass(): Promise<void> {
+    const { uiStore } = this.appStore;
+    try {
+      await eduSDKApi.updateClassState({ roomUuid: this.roomUuid, state: ClassState.end });
+      uiStore.fireToast('toast.the_course_ends_successfully');
+    } catch (error) {
+      BizLogger.info(GenericErrorWrapper(error).message);
+      uiStore.fireToast('toast.setting_ended_failed');
+    }
+  }
+
+  async startRecording(): Promise<void> {
+    const { uiStore, params } = this.appStore;
+    const { recordUrl: url } = params.config;
+    try {
+      await eduSDKApi.updateRecordingState({ roomUuid: this.roomUuid, state: 1, url });
+      uiStore.fireToast('toast.start_recording_successfully');
+    } catch (error) {
+      uiStore.fireToast('toast.start_recording_failed', { reason: GenericErrorWrapper(error).message });
+    }
+  }
+
+  async stopRecording(): Promise<void> {
+    const { uiStore } = this.appStore;
+    try {
+      await eduSDKApi.updateRecordingState({ roomUuid: this.roomUuid, state: 0 });
+      uiStore.fireToast('toast.successfully_ended_recording');
+    } catch (error) {
+      uiStore.fireToast('toast.failed_to_end_recording', { reason: String(GenericErrorWrapper(error)) });
+    }
+  }
+
+  async startOrStopRecording(): Promise<void> {
+    if (this.recording) return;
+    runInAction(() => (this.recording = true));
+    try {
+      await (this.isRecording ? this.stopRecording() : this.startRecording());
+    } finally {
+      runInAction(() => (this.recording = false));
+    }
+  }
+
+  async muteChat(): Promise<void> {
+    await eduSDKApi.muteChat({ roomUuid: this.roomUuid, muteChat: 1 });
+    runInAction(() => (this.canChatting = false));
+  }
+
+  async unmuteChat(): Promise<void> {
+    await eduSDKApi.muteChat({ roomUuid: this.roomUuid, muteChat: 0 });
+    runInAction(() => (this.canChatting = true));
+  }
+
+  async muteVideo(userUuid: string): Promise<void> {
+    const stream = this.deviceOf(userUuid, 'muteVideo');
+    if (!stream) return;
+    if (this.isLocalStream(stream)) return this.muteLocalCamera();
+    const request = () => this.userService.remoteStopStudentCamera(stream);
+    await this.whileBusy('closingCamera', () => this.switchVideo(userUuid, false, request), userUuid);
+  }
+
+  async unmuteVideo(userUuid: string): Promise<void> {
+    const stream = this.deviceOf(userUuid, 'unmuteVideo');
+    if (!stream) return;
+    if (this.isLocalStream(stream)) return this.unmuteLocalCamera();
+    // The desktop engine stops receiving on its own, and has to be told to begin again.
+    if (this.isDesktopShell) await this.mediaService.muteRemoteVideo(Number(stream.streamUuid), false);
+    const request = () => this.userService.remoteStartStudentCamera(stream);
+    await this.whileBusy('openingCamera', () => this.switchVideo(userUuid, true, request), userUuid);
+  }
+
+  async muteAudio(userUuid: string): Promise<void> {
+    const stream = this.deviceOf(userUuid, 'muteAudio');
+    if (!stream) return;
+    if (this.isLocalStream(stream)) return this.muteLocalMicrophone();
+    const request = () => this.userService.remoteStopStudentMicrophone(stream);
+    await this.whileBusy('loadingMicrophone', request, userUuid);
+  }
+
+  async unmuteAudio(userUuid: string): Promise<void> {
+    const stream = this.deviceOf(userUuid, 'unmuteAudio');
+    if (!stream) return;
+    if (this.isLocalStream(stream)) return this.unmuteLocalMicrophone();
+    if (this.isDesktopShell) await this.mediaService.muteRemoteAudio(Number(stream.streamUuid), false);
+    const request = () => this.userService.remoteStartStudentMicrophone(stream);
+    await this.whileBusy('loadingMicrophone', request, userUuid);
+  }
+
+  /** Takes the student off the podium. */
+  async revokeCoVideo(toUserUuid: string): Promise<void> {
+    await this.orExplain(eduSDKApi.revokeCoVideo({ roomUuid: this.roomUuid, toUserUuid }));
+  }
+
+  async revokeAllCoVideo(): Promise<void> {
+    await this.orExplain(eduSDKApi.revokeAllCoVideo({ roomUuid: this.roomUuid }));
+  }
+
+  async closeStream(userUuid: string, isLocal: boolean): Promise<void> {
+    BizLogger.info('closeStream', userUuid, isLocal);
+    await (isLocal ? this.closeOwnStream(userUuid) : this.closeStudentStream(userUuid));
+  }
+
+  async sendUnmuteApply(kind: 'video' | 'audio', userUuid: string): Promise<void> {
+    const { userUuid: uuid, userRole: role, userName: name, roomUuid, roomName } = this.roomInfo;
+    const payload = {
+      action: UNMUTE_ACTION[kind],
+      fromUser: { uuid, role, name },
+      fromRoom: { uuid: roomUuid, name: roomName },
+    };
+    await this.userService.sendUserChatMessage(JSON.stringify({ cmd: UNMUTE_REQUEST, payload }), {
+      userUuid,
+    });
+  }
+
+  private deviceOf(userUuid: string, operation: string): EduStream | undefined {
+    const stream = this.getStreamBy(userUuid);
+    if (stream) BizLogger.info(operation, userUuid, this.isLocalStream(stream));
+    else BizLogger.info('stream not found');
+    return stream;
+  }
+
+  /** A stream that went away meanwhile shows nothing either. */
+  private async switchVideo(userUuid: string, isOn: boolean, request: () => Promise<unknown>): Promise<void> {
+    const isSo = (): boolean => Boolean(this.getStreamBy(userUuid)?.hasVideo) === isOn;
+    await Promise.all([request(), this.untilService(isSo)]);
+  }
+
+  private async orExplain(request: Promise<unknown>): Promise<void> {
+    try {
+      await request;
+    } catch (error) {
+      fireErrorToast(this.appStore.uiStore, error);
+    }
+  }
+
+  private async closeOwnStream(userUuid: string): Promise<void> {
+    const { cameraEduStream, mediaService } = this;
+    if (!cameraEduStream) return;
+    await this.userService.unpublishStream(cameraEduStream);
+    if (userUuid !== this.userUuid) return;
+    runInAction(() => (this._cameraEduStream = undefined));
+    await mediaService.unpublish();
+    await this.closeCamera();
+    await this.closeMicrophone();
+  }
+
+  private async closeStudentStream(userUuid: string): Promise<void> {
+    const owner = this.getUserBy(userUuid);
+    const stream = this.streamList.find(({ userInfo }) => userInfo.userUuid === userUuid);
+    if (!owner || !stream) return;
+    await this.userService.teacherCloseStream(owner);
+    await this.userService.remoteCloseStudentStream(stream);
+  }
+}

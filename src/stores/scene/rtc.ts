@@ -1,0 +1,123 @@
+import { actionBound, makeObservable, runInAction } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
+import { EduLogger, GenericErrorWrapper } from '../../session-core';
+import type { ChannelJoin } from '../../session-core/media/contract';
+import { captureFailure, NativeSharing } from './native-sharing';
+import type { MediaOwner } from './owner';
+
+const CAPTURE = { shareAudio: 'auto', encoderConfig: '720p' } as const;
+
+/** The way into the media channel and out of it, and the shared screen. */
+export abstract class SceneRtc extends NativeSharing {
+  /** The user is choosing a screen, or the channel is taking it up. */
+  private isStartingShare = false;
+
+  constructor(appStore: MediaOwner) {
+    super(appStore);
+    makeObservable(this, { startOrStopSharing: actionBound });
+  }
+
+  prepareRTC(): void {
+    this.mediaService.prepare();
+  }
+
+  async joinRTC(options: ChannelJoin): Promise<void> {
+    try {
+      await this.mediaService.join(options);
+    } catch (error) {
+      BizLogger.warn(GenericErrorWrapper(error).message);
+      throw error;
+    }
+    runInAction(() => (this.joiningRTC = true));
+  }
+
+  /** Whatever fails, the next step runs. */
+  async leaveRtc(): Promise<void> {
+    runInAction(() => (this.joiningRTC = false));
+    await Promise.all([orWarn(() => this.closeCamera()), orWarn(() => this.closeMicrophone())]);
+    await orWarn(() => this.mediaService.leave());
+  }
+
+  async startOrStopSharing(): Promise<void> {
+    if (this.isWeb) await (this.sharing ? this.stopWebSharing() : this.startWebSharing());
+    else await (this.sharing ? this.stopNativeSharing() : this.showScreenShareWindowWithItems());
+  }
+
+  /** A second click while the browser still asks for the screen would open a second dialog. */
+  async startWebSharing(): Promise<void> {
+    if (this.isStartingShare) return;
+    this.isStartingShare = true;
+    try {
+      await this.shareScreen();
+    } catch (cause) {
+      await this.explainFailedShare(cause);
+    } finally {
+      this.isStartingShare = false;
+    }
+  }
+
+  /** Also when the user ended the share in the browser's own control. */
+  async stopWebSharing(): Promise<void> {
+    try {
+      if (this._screenVideoRenderer) await this.endCapture();
+      if (this._screenEduStream) await this.userService.stopShareScreen();
+      runInAction(() => {
+        this._screenEduStream = undefined;
+        this.sharing = false;
+      });
+    } catch (cause) {
+      const { message: reason } = GenericErrorWrapper(cause);
+      this.appStore.uiStore.fireToast('toast.failed_to_end_screen_sharing', { reason });
+    }
+  }
+
+  private async shareScreen(): Promise<void> {
+    const { mediaService, userService } = this;
+    await mediaService.prepareScreenShare(CAPTURE);
+    // Nothing was captured: the room was left while the user was choosing.
+    if (!mediaService.screenRenderer) return;
+    await userService.startShareScreen();
+    await mediaService.startScreenShare({ params: this.screenParams });
+    // The user thought better of it meanwhile.
+    if (!mediaService.web.screenVideoTrack) return this.undoShare();
+    runInAction(() => {
+      this._screenEduStream = userService.screenStream?.stream;
+      this._screenVideoRenderer = mediaService.screenRenderer;
+      this.sharing = true;
+    });
+  }
+
+  private async endCapture(): Promise<void> {
+    const { mediaService } = this;
+    await mediaService.stopScreenShare();
+    mediaService.screenRenderer?.stop();
+    mediaService.screenRenderer = undefined;
+    runInAction(() => (this._screenVideoRenderer = undefined));
+  }
+
+  private async explainFailedShare(cause: unknown): Promise<void> {
+    const { uiStore } = this.appStore;
+    const error = GenericErrorWrapper(cause);
+    EduLogger.info('SCREEN-SHARE ERROR ', error);
+    if (this.mediaService.screenRenderer) {
+      await this.undoShare();
+      uiStore.fireToast('toast.failed_to_initiate_screen_sharing_to_remote', { reason: error.message });
+    } else if (error.code === 'PERMISSION_DENIED')
+      uiStore.fireToast('toast.failed_to_enable_screen_sharing_permission_denied');
+    else uiStore.fireToast('toast.failed_to_enable_screen_sharing', { reason: captureFailure(error) });
+  }
+
+  /** Otherwise the screen stays captured here, and everybody else sees an empty share. */
+  private async undoShare(): Promise<void> {
+    await orWarn(() => this.endCapture());
+    await orWarn(() => this.userService.stopShareScreen());
+  }
+}
+
+async function orWarn(step: () => Promise<void>): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    BizLogger.warn(GenericErrorWrapper(error).message);
+  }
+}

@@ -1,0 +1,73 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Running } from '../../../local-services/main';
+import { startServices } from '../../../local-services/testing/services';
+import { Role } from '../../wire/rest';
+import { qualityLabel } from '../media/network';
+import { getDeviceItem } from '../pretest/device-lists';
+import { Member } from '../testing/member';
+import { fixWebVolume } from './volume';
+
+let services: Running;
+beforeAll(async () => {
+  services = await startServices({ GRACE_SECONDS: '0' });
+  globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
+});
+afterAll(() => services.close());
+
+const cameraIsOn = ({ scene }: Member): boolean => Boolean(scene.cameraEduStream?.hasVideo);
+
+test('the room says "camera off" when the camera could not be switched on', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  await tom.act(() => tom.scene.muteVideo(tom.uuid));
+  expect(cameraIsOn(tom)).toBe(false);
+  tom.media.hold = (operation) =>
+    operation === 'openCamera' ? Promise.reject(new Error('refused')) : undefined;
+  await expect(tom.act(() => tom.scene.unmuteVideo(tom.uuid))).rejects.toThrow('refused');
+  await vi.waitFor(() =>
+    expect(tom.scene.streamList.map(({ hasVideo }) => Boolean(hasVideo))).toEqual([false]),
+  );
+  expect(cameraIsOn(tom)).toBe(false);
+  await tom.store.destroy();
+});
+
+test('a camera that is switched off and on again while it opens ends up on', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  await tom.scene.closeCamera();
+  let open = (): void => {};
+  tom.media.hold = (operation) =>
+    operation === 'openCamera' ? new Promise<void>((resolve) => (open = resolve)) : undefined;
+  const opening = tom.scene.openCamera();
+  await tom.scene.closeCamera();
+  void tom.scene.openCamera();
+  const before = tom.media.calls.length;
+  open();
+  await vi.waitFor(() => expect(tom.media.calls.slice(before)).toEqual(['openCamera']));
+  open();
+  await opening;
+  expect(tom.media.camera).toBe(true);
+  await tom.store.destroy();
+});
+
+test('the worse direction names the quality of the line', () => {
+  const labels = [
+    [1, 4],
+    [0, 0],
+    [2, 1],
+    [1, undefined],
+  ].map(([down, up]) => qualityLabel(down, up));
+  expect(labels).toEqual(['bad', 'unknown', 'good', 'unknown']);
+});
+
+test('soft voices still move the meter', () => {
+  expect([0.05, 50, 0.09, 100, 1].map(fixWebVolume)).toEqual([0.5, 0.5, 0.8, 0.8, 0.01]);
+});
+
+test('a device that is gone gives way to the first one', () => {
+  const cameras = [
+    { label: 'A', deviceId: 'a1' },
+    { label: 'B', deviceId: 'b1' },
+  ];
+  const idOf = (list: typeof cameras, value: string) =>
+    getDeviceItem(list, { type: 'label', value, targetField: 'deviceId' });
+  expect([idOf(cameras, 'B'), idOf(cameras, 'gone'), idOf([], 'A')]).toEqual(['b1', 'a1', '']);
+});

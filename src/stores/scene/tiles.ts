@@ -1,0 +1,257 @@
+import { computed, makeObservable } from 'mobx';
+import { ClassState, LocalVideoStreamState } from '../../services/enums';
+import { EduRoleType, EduRoleTypeEnum, EduRoomType } from '../../session-core';
+import type { RemoteRenderer } from '../../session-core/media/contract';
+import type { EduStream, EduUser } from '../../session-core/room/records';
+import type { PlaceHolderProps, SceneVideoConfig, StreamInfo } from '../contract';
+import type { MediaOwner } from './owner';
+import { SceneState } from './state';
+import { fixNativeVolume, fixWebVolume } from './volume';
+
+/** Reports without a picture after which a tile says that the camera doesn't work. */
+const FROZEN_REPORTS = 3;
+
+const LOADING: PlaceHolderProps = { holderState: 'loading', text: 'placeholder.loading' };
+const MUTED: PlaceHolderProps = { holderState: 'muted', text: 'placeholder.closedCamera' };
+const BROKEN: PlaceHolderProps = { holderState: 'broken', text: 'placeholder.noAvailableCamera' };
+const PICTURE: PlaceHolderProps = { holderState: 'none', text: '' };
+
+const STUDENTS: string[] = [EduRoleType.student, EduRoleType.audience];
+
+/** What holds for a tile until something else is known. */
+const EMPTY_TILE = {
+  local: false,
+  userUuid: '',
+  streamUuid: '',
+  video: false,
+  audio: false,
+  hideControl: true,
+  micVolume: 0,
+  stars: 0,
+  whiteboardGranted: false,
+};
+
+const holder = ({ holderState, text: placeHolderText }: PlaceHolderProps) => ({
+  holderState,
+  placeHolderText,
+});
+
+/** What each tile of the class shows. */
+export abstract class SceneTiles extends SceneState {
+  constructor(appStore: MediaOwner) {
+    super(appStore);
+    makeObservable(this, {
+      localVolume: computed,
+      teacherStream: computed,
+      studentStreams: computed,
+      screenShareStream: computed,
+      defaultTeacherPlaceholder: computed,
+      defaultStudentPlaceholder: computed,
+      sceneVideoConfig: computed,
+    });
+  }
+
+  get teacherStream(): StreamInfo {
+    if (this.localUser.userRole === EduRoleTypeEnum.teacher)
+      return { ...this.ownTile, whiteboardGranted: true };
+    const { teacherUuid } = this;
+    const stream = this.streamList.find(
+      ({ userInfo }) => userInfo.role === EduRoleType.teacher && userInfo.userUuid === teacherUuid,
+    );
+    const teacher = this.getUserBy(teacherUuid);
+    if (!stream || !teacher)
+      return { ...EMPTY_TILE, account: 'teacher', ...holder(this.defaultTeacherPlaceholder) };
+    return { ...this.remoteTile(teacher, stream, 'teacher'), whiteboardGranted: true };
+  }
+
+  get studentStreams(): StreamInfo[] {
+    const { boardStore } = this.appStore;
+    const others = this.streamList.flatMap((stream) => {
+      const owner = this.getUserBy(stream.userInfo.userUuid);
+      const isShown = owner && STUDENTS.includes(owner.role) && !this.isLocalStream(stream);
+      return isShown ? [this.remoteTile(owner, stream, 'student')] : [];
+    });
+    const isOwnShown = this.cameraEduStream && this.localUser.userRole === EduRoleTypeEnum.student;
+    const tiles = isOwnShown ? [this.ownTile, ...others] : others;
+    if (!tiles.length) return [this.defaultStudentTile];
+    return tiles.map((tile) => ({
+      ...tile,
+      whiteboardGranted: boardStore.checkUserPermission(tile.userUuid),
+    }));
+  }
+
+  /** Only the teacher's screen is shown. */
+  get screenShareStream(): StreamInfo | undefined {
+    const { screenEduStream: own, teacherUuid } = this;
+    const stream =
+      own ??
+      this.screenShareStreamList.find(
+        (each) => each.userInfo.userUuid === teacherUuid && !this.isLocalStream(each),
+      );
+    if (!stream) return undefined;
+    const renderer = own ? this.screenVideoRenderer : this.rendererOf(stream);
+    return {
+      ...EMPTY_TILE,
+      ...this.sentBy(stream),
+      local: Boolean(own),
+      account: '',
+      renderer,
+      hideControl: false,
+      ...holder(PICTURE),
+    };
+  }
+
+  /** The tools that tiles offer in this kind of room. */
+  get sceneVideoConfig(): SceneVideoConfig {
+    const { sceneType, isHost } = this;
+    const isBig = sceneType === EduRoomType.SceneTypeBigClass;
+    const isMiddle = sceneType === EduRoomType.SceneTypeMiddleClass;
+    return {
+      hideOffPodium: !isMiddle && !isBig,
+      hideOffAllPodium: !isMiddle,
+      hideBoardGranted: isBig,
+      isHost,
+    };
+  }
+
+  get defaultTeacherPlaceholder(): PlaceHolderProps {
+    if (this.appStore.uiStore.loading) return LOADING;
+    const isBefore = this.classState === ClassState.beforeStart;
+    return {
+      holderState: 'loading',
+      text: isBefore ? 'placeholder.teacher_noEnter' : 'placeholder.teacher_Left',
+    };
+  }
+
+  get defaultStudentPlaceholder(): PlaceHolderProps {
+    if (this.appStore.uiStore.loading) return LOADING;
+    return this.classState === ClassState.beforeStart
+      ? { holderState: 'noEnter', text: 'placeholder.student_noEnter' }
+      : { holderState: 'loading', text: 'placeholder.student_Left' };
+  }
+
+  /** The own voice, for the own tile. */
+  get localVolume(): number {
+    const streamUuid = this.cameraEduStream?.streamUuid;
+    if (this.isDesktopShell) return this.getFixAudioVolume(0);
+    return streamUuid ? this.getFixAudioVolume(streamUuid) : 0;
+  }
+
+  getFixAudioVolume(streamUuid: number | string): number {
+    const level = this.appStore.mediaStore.speakers.get(Number(streamUuid)) ?? 0;
+    return this.isDesktopShell ? fixNativeVolume(level) : fixWebVolume(level);
+  }
+
+  fixNativeVolume(level: number): number {
+    return fixNativeVolume(level);
+  }
+
+  fixWebVolume(level: number): number {
+    return fixWebVolume(level);
+  }
+
+  /** Students have controls on their own tile only. */
+  hideControl(userUuid: string): boolean {
+    return !this.isHost && userUuid !== this.userUuid;
+  }
+
+  getRemoteVideoStatsBy(streamUuid: string) {
+    return this.appStore.mediaStore.remoteVideoStats.get(streamUuid);
+  }
+
+  getLocalPlaceHolderProps(): PlaceHolderProps {
+    const { cameraEduStream: stream } = this;
+    if (!stream || this.openingCamera || this.closingCamera) return LOADING;
+    if (!stream.hasVideo) return MUTED;
+    if (!this.queryVideoFrameIsNotFrozen(stream.streamUuid)) return BROKEN;
+    return this.cameraRenderer ? PICTURE : LOADING;
+  }
+
+  getRemotePlaceHolderProps(userUuid: string, role: 'teacher' | 'student'): PlaceHolderProps {
+    const stream = this.getStreamBy(userUuid);
+    if (!stream) return role === 'student' ? this.defaultStudentPlaceholder : this.defaultTeacherPlaceholder;
+    if (!this.getRemoteVideoStatsBy(stream.streamUuid)) return LOADING;
+    if (!stream.hasVideo) return MUTED;
+    return this.queryVideoFrameIsNotFrozen(stream.streamUuid) ? PICTURE : BROKEN;
+  }
+
+  queryVideoFrameIsNotFrozen(streamUuid: string): boolean {
+    const { mediaStore } = this.appStore;
+    if (Number(streamUuid) !== Number(this.cameraEduStream?.streamUuid))
+      return (this.getRemoteVideoStatsBy(streamUuid)?.freezeCount ?? 0) < FROZEN_REPORTS;
+    if (mediaStore.localVideoState === LocalVideoStreamState.LOCAL_VIDEO_STREAM_STATE_FAILED) return false;
+    // Its count is never lowered, so a camera that was slow to start would stay "broken" for good.
+    const { freezeCount = 0, renderFrameRate = 0 } = mediaStore.localVideoFigures;
+    return renderFrameRate > 0 || freezeCount < FROZEN_REPORTS;
+  }
+
+  get openingCamera(): boolean {
+    const { openingTeacherCamera, openingStudentCamera } = this.busy;
+    return this.isTeacher ? openingTeacherCamera : openingStudentCamera;
+  }
+
+  get closingCamera(): boolean {
+    const { closingTeacherCamera, closingStudentCamera } = this.busy;
+    return this.isTeacher ? closingTeacherCamera : closingStudentCamera;
+  }
+
+  get loadingMicrophone(): boolean {
+    const { loadingTeacherMicrophone, loadingStudentMicrophone } = this.busy;
+    return this.isTeacher ? loadingTeacherMicrophone : loadingStudentMicrophone;
+  }
+
+  protected get isTeacher(): boolean {
+    return this.localUser.userRole === EduRoleTypeEnum.teacher;
+  }
+
+  private get ownTile(): StreamInfo {
+    const { cameraEduStream: stream, localUser, userUuid } = this;
+    return {
+      ...EMPTY_TILE,
+      ...(stream && this.sentBy(stream)),
+      local: true,
+      account: localUser.userName,
+      userUuid,
+      renderer: this.cameraRenderer,
+      hideControl: this.hideControl(userUuid),
+      micVolume: this.localVolume,
+      ...holder(this.getLocalPlaceHolderProps()),
+    };
+  }
+
+  private get defaultStudentTile(): StreamInfo {
+    return {
+      ...EMPTY_TILE,
+      account: 'student',
+      defaultStream: true,
+      ...holder(this.defaultStudentPlaceholder),
+    };
+  }
+
+  private remoteTile(
+    { userUuid, userName }: EduUser,
+    stream: EduStream,
+    role: 'teacher' | 'student',
+  ): StreamInfo {
+    return {
+      ...EMPTY_TILE,
+      ...this.sentBy(stream),
+      account: userName,
+      userUuid,
+      renderer: this.rendererOf(stream),
+      hideControl: this.hideControl(userUuid),
+      micVolume: this.getFixAudioVolume(stream.streamUuid),
+      ...holder(this.getRemotePlaceHolderProps(userUuid, role)),
+    };
+  }
+
+  /** Some messages carry numbers where others carry booleans. */
+  private sentBy({ streamUuid, hasVideo, hasAudio, userInfo }: EduStream) {
+    const [video, audio] = [Boolean(hasVideo), Boolean(hasAudio)];
+    return { userUuid: userInfo.userUuid, streamUuid, video, audio };
+  }
+
+  private rendererOf({ streamUuid }: EduStream): RemoteRenderer | undefined {
+    return this.remoteUsersRenderer.find(({ uid }) => uid === Number(streamUuid));
+  }
+}

@@ -1,0 +1,50 @@
+import type { ComponentImplement, ScreenImplement } from '../engine/index';
+import { isComponentLeaf } from '../engine/tree/component';
+import { register } from '../index';
+
+/** The picture that a screen's canvas must show: every shape painted once, in order, without any cache. */
+export function plainRepaint(screen: ScreenImplement, ratio: number): ImageData {
+  const canvas = document.createElement('canvas');
+  canvas.width = screen.width * ratio;
+  canvas.height = screen.height * ratio;
+  const context = canvas.getContext('2d')!;
+  const scale = screen.camera.scale * ratio;
+  const { originX, originY } = screen.visionRectangle;
+  const [left, top] = [Math.round(originX * scale), Math.round(originY * scale)];
+  const paint = (component: ComponentImplement) => {
+    const Renderer = register.canvasGraphicsEngine.getRenderConstructor(component.definition);
+    if (!Renderer) return;
+    const renderer = new Renderer(component, screen.context);
+    context.setTransform(
+      scale,
+      0,
+      0,
+      scale,
+      component.originX * scale - left,
+      component.originY * scale - top,
+    );
+    renderer.paint(context);
+    renderer.dispose();
+  };
+  screen.scene.tree.forEachLeaf((leaf) => isComponentLeaf(leaf) && paint(leaf.value));
+  return context.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+/** What the screen's canvas shows now. */
+export function shownPicture(element: Element): ImageData {
+  const canvas = [...element.querySelectorAll('canvas')].find(({ style }) => style.visibility === 'visible')!;
+  return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+/** An edge is shaded a little otherwise when the same line is painted elsewhere on a canvas. */
+const SHADE = 64;
+
+/** Pixels that look different. */
+export function countDifferences(a: ImageData, b: ImageData): number {
+  if (a.width !== b.width || a.height !== b.height) return Infinity;
+  let count = 0;
+  for (let i = 3; i < a.data.length; i += 4)
+    if ([0, 1, 2, 3].some((channel) => Math.abs(a.data[i - channel]! - b.data[i - channel]!) > SHADE))
+      count++;
+  return count;
+}

@@ -1,0 +1,27 @@
+import type { DeviceType, LibraryNode, RoomErrorLevel } from '../../contract';
+import type { PilvoApp, QualityCommitters } from '../engine/index';
+import type { DisplayerOptions } from './displayer/displayer';
+import type { HotKeys } from './hot-keys';
+
+export interface RoomOptions extends DisplayerOptions {
+  pilvoApp: PilvoApp;
+  libraryNodeFetcher(): Promise<LibraryNode>;
+  /** None when nobody is to know how well the room is connected. */
+  committers?: QualityCommitters;
+  disableDeviceInputs: boolean;
+  disableEraseImage: boolean;
+  rejectWhenReadonlyErrorLevel?: RoomErrorLevel;
+  hotKeys?: HotKeys;
+  hasFloatBar: boolean;
+}
+
+export interface ConnectOptions {
+  uuid: string;
+  region: string;
+  roomToken: string;
+  userPayload?: unknown;
+  deviceType: DeviceType;
+  isWritable: boolean;
+  enableDrawPoint: boolean;
+  disableNewPencil: boolean;
+}

@@ -1,0 +1,71 @@
+import type { Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { launchBrowser, type Person } from '../support/browser';
+import { usePeople, useServices } from '../support/use';
+import { captured, hears, openClass, sees, seesMuted, seesNothingOf, untilTold, useClassPage } from './use';
+
+const services = useServices({ env: useClassPage() });
+const people = usePeople();
+
+// Chromium's second fake camera gives depth pictures, which can't be sent; the third is a real one.
+let manyCameras: Browser;
+beforeAll(async () => {
+  manyCameras = await launchBrowser(['--use-fake-device-for-media-stream=device-count=3']);
+});
+afterAll(() => manyCameras.close());
+
+const open = () => people.open(services().origin, { browser: manyCameras });
+const all = (persons: Person[], look: (person: Person) => Promise<unknown>) => Promise.all(persons.map(look));
+
+it('shows everybody within two seconds what somebody does with camera and microphone', async () => {
+  const { tom, amy, ben } = await openClass({ room: 'devices', open });
+  await all([tom, ben], (viewer) => sees(viewer, 'amy', 5000));
+  await all([tom, ben], (listener) => hears(listener, 'amy'));
+
+  await amy.page.evaluate(() => member.scene.muteVideo('amy2'));
+  await all([tom, ben], (viewer) => seesNothingOf(viewer, 'amy'));
+  expect(await captured(amy, 'video')).toEqual([]);
+
+  // Another camera is chosen, and nothing is sent before she wants to be seen again.
+  const chosen = await amy.page.evaluate(async () => {
+    const { pretestStore } = member.store;
+    await pretestStore.loadDevices({ video: true, audio: true });
+    const other = pretestStore.cameraList.find(({ label }) => label.includes('_2'))!;
+    await pretestStore.changeCamera(other.deviceId);
+    return other.label;
+  });
+  expect(await captured(amy, 'video')).toEqual([]);
+  await amy.page.evaluate(() => member.scene.unmuteVideo('amy2'));
+  await all([tom, ben], (viewer) => sees(viewer, 'amy'));
+  expect(await captured(amy, 'video')).toEqual([chosen]);
+
+  await amy.page.evaluate(async () => {
+    const { pretestStore } = member.store;
+    await pretestStore.changeCamera(pretestStore.cameraList[0]!.deviceId);
+  });
+  await all([tom, ben], (viewer) => sees(viewer, 'amy'));
+  expect(await captured(amy, 'video')).not.toContain(chosen);
+
+  await amy.page.evaluate(() => member.scene.muteAudio('amy2'));
+  await all([tom, ben], (viewer) => seesMuted(viewer, 'amy'));
+  expect(await captured(amy, 'audio')).toEqual([]);
+  await amy.page.evaluate(() => member.scene.unmuteAudio('amy2'));
+  await all([tom, ben], (listener) => hears(listener, 'amy'));
+});
+
+it("lets the teacher switch a student's devices", async () => {
+  const { tom, amy, ben } = await openClass({ room: 'remote', open });
+  await hears(ben, 'amy', 5000);
+  await tom.page.evaluate(() => member.scene.muteAudio('amy2'));
+  await all([tom, ben, amy], (viewer) => seesMuted(viewer, 'amy'));
+  await expect.poll(() => captured(amy, 'audio')).toEqual([]);
+  await untilTold(amy, 'co_video.remote_close_microphone');
+
+  await tom.page.evaluate(() => member.scene.muteVideo('amy2'));
+  await all([tom, ben], (viewer) => seesNothingOf(viewer, 'amy'));
+  await expect.poll(() => captured(amy, 'video')).toEqual([]);
+  await tom.page.evaluate(() => member.scene.unmuteVideo('amy2'));
+  await tom.page.evaluate(() => member.scene.unmuteAudio('amy2'));
+  await all([tom, ben], (viewer) => sees(viewer, 'amy'));
+  await all([tom, ben], (listener) => hears(listener, 'amy'));
+});
