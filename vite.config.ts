@@ -16,6 +16,9 @@ const embedInDevelopment: Plugin = {
   },
 };
 
+/** By its date and time the reports of the WebRTC client name the build. */
+process.env.VITE_BUILD_TIME ??= new Date().toISOString();
+
 export default defineConfig({
   plugins: [react(), embedInDevelopment],
   // Chunks and assets load relative to the script that asks, so that a page of another origin can embed it.

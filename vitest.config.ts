@@ -3,6 +3,9 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { chromiumPath, FAKE_MEDIA } from './tools/chromium.js';
 
+/** Test files run side by side, and a camera has one size for all: who changes it takes the last one. */
+const TWO_CAMERAS = '--use-fake-device-for-media-stream=device-count=2';
+
 const units = ['src/**', 'local-services/**', 'shell/**', 'scripts/**', 'tools/**'];
 
 export default defineConfig({
@@ -39,7 +42,9 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: chromiumPath(), args: FAKE_MEDIA } }),
+            provider: playwright({
+              launchOptions: { executablePath: chromiumPath(), args: [...FAKE_MEDIA, TWO_CAMERAS] },
+            }),
             instances: [{ browser: 'chromium' }],
           },
         },

@@ -47,35 +47,56 @@ async function measureGesture(
   return { frames, script: ((after - before) * 1000) / events };
 }
 
-function rowOf(name: string, { frames, script }: Measured): Row {
-  const missed = frames.filter((ms) => ms > SMOOTH).length / frames.length;
-  const value = `${at(frames, 0.5).toFixed(1)} ms a frame, ${at(frames, 0.95).toFixed(1)} at the 95th percentile`;
-  return {
-    name,
-    value,
-    note: `${(missed * 100).toFixed(0)} % over ${SMOOTH} ms; ${script.toFixed(1)} ms of script for each event`,
-  };
+interface PageFigures {
+  first: number;
+  /** MB; canvases aren't in it. */
+  heap: number;
+  gestures: Record<Gesture, Measured>;
 }
 
-async function measurePage(browser: Browser, script: string, kind: Kind, count: number): Promise<Row[]> {
+async function measurePage(
+  browser: Browser,
+  script: string,
+  kind: Kind,
+  count: number,
+): Promise<PageFigures> {
   const tab = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   await tab.addScriptTag({ path: script });
   const session = await tab.context().newCDPSession(tab);
   await session.send('Performance.enable');
   const first = await tab.evaluate(([name, strokes]) => page.open(name, strokes), [kind, count] as const);
-  const title = `${count} strokes, ${kind}`;
-  const rows: Row[] = [{ name: `${title}: first full picture`, value: `${first.toFixed(0)} ms` }];
+  const gestures = {} as PageFigures['gestures'];
   for (const gesture of GESTURES)
-    rows.push(rowOf(`${title}: ${gesture}`, await measureGesture(tab, session, gesture, EVENTS[kind])));
+    gestures[gesture] = await measureGesture(tab, session, gesture, EVENTS[kind]);
   await session.send('HeapProfiler.collectGarbage');
-  const heap = await metric(session, 'JSHeapUsedSize');
-  rows.push({
-    name: `${title}: memory`,
-    value: `${(heap / 1e6).toFixed(0)} MB`,
-    note: 'heap, without canvases',
-  });
+  const heap = (await metric(session, 'JSHeapUsedSize')) / 1e6;
   await tab.close();
-  return rows;
+  return { first, heap, gestures };
+}
+
+const timesOf = ({ frames }: Measured): string =>
+  `${at(frames, 0.5).toFixed(1)} / ${at(frames, 0.95).toFixed(1)} ms`;
+
+/** The board's figures, with those of the two plain pages beside them. */
+function rowsOf(count: number, [board, repaint, pixels]: readonly PageFigures[]): Row[] {
+  const beside = (figure: (page: PageFigures) => string) =>
+    `repainting all: ${figure(repaint!)}, only moving pixels: ${figure(pixels!)}`;
+  const first = ({ first: ms }: PageFigures) => `${ms.toFixed(0)} ms`;
+  const heap = ({ heap: size }: PageFigures) => `${size.toFixed(0)} MB`;
+  const rows = GESTURES.map((gesture): Row => {
+    const { frames, script } = board!.gestures[gesture];
+    const missed = (100 * frames.filter((ms) => ms > SMOOTH).length) / frames.length;
+    return {
+      name: `${count} strokes, ${gesture}: frame, median / 95 %`,
+      value: timesOf(board!.gestures[gesture]),
+      note: `${missed.toFixed(0)} % over ${SMOOTH} ms, ${script.toFixed(1)} ms of script an event; ${beside((page) => timesOf(page.gestures[gesture]))}`,
+    };
+  });
+  return [
+    { name: `${count} strokes: first full picture`, value: first(board!), note: beside(first) },
+    ...rows,
+    { name: `${count} strokes: heap without canvases`, value: heap(board!), note: beside(heap) },
+  ];
 }
 
 async function buildPage(folder: string): Promise<string> {
@@ -106,8 +127,11 @@ export default async function measure(): Promise<Row[]> {
   try {
     const script = await buildPage(folder);
     const rows: Row[] = [];
-    for (const count of COUNTS)
-      for (const kind of KINDS) rows.push(...(await measurePage(browser, script, kind, count)));
+    for (const count of COUNTS) {
+      const pages: PageFigures[] = [];
+      for (const kind of KINDS) pages.push(await measurePage(browser, script, kind, count));
+      rows.push(...rowsOf(count, pages));
+    }
     return rows;
   } finally {
     await browser.close();

@@ -52,11 +52,27 @@ function textsFor(data: EduDataController): string[] {
   });
 }
 
+interface Times {
+  all: number;
+  /** Listeners, and what they leave for the end of a run. */
+  stores: number;
+}
+
 /** From the texts as they arrive to the lists that the screens read, in ms. */
-async function timeToApply(member: Member, data: EduDataController): Promise<number> {
+async function timesToApply(member: Member, data: EduDataController): Promise<Times> {
   const texts = textsFor(data);
   const channelName = data.roomUuid!;
   const hear = channelIntake(channelName, data);
+  const { bus } = member.scene.roomManager!;
+  const { emit } = bus;
+  const times = { all: 0, stores: 0 };
+  const timed = (...event: Parameters<typeof emit>): boolean => {
+    const begin = performance.now();
+    const heard = emit.apply(bus, event);
+    times.stores += performance.now() - begin;
+    return heard;
+  };
+  bus.emit = timed as typeof emit;
   const begin = performance.now();
   for (let i = 0; i < texts.length; i += PER_RUN) {
     for (const text of texts.slice(i, i + PER_RUN))
@@ -67,16 +83,20 @@ async function timeToApply(member: Member, data: EduDataController): Promise<num
         message: { messageType: 'TEXT', text },
       });
     data.BatchUpdateData();
+    const applied = performance.now();
     await member.scene.mutex.dispatch(() => {});
+    times.stores += performance.now() - applied;
   }
-  return performance.now() - begin;
+  times.all = performance.now() - begin;
+  bus.emit = emit;
+  return times;
 }
 
 /** The first runs only warm the machine up. */
-async function bestTime(member: Member, data: EduDataController): Promise<number> {
-  const times: number[] = [];
-  while (times.length < RUNS) times.push(await timeToApply(member, data));
-  return Math.min(...times);
+async function bestTimes(member: Member, data: EduDataController): Promise<Times> {
+  const runs: Times[] = [];
+  while (runs.length < RUNS) runs.push(await timesToApply(member, data));
+  return runs.reduce((best, run) => (run.all < best.all ? run : best));
 }
 
 async function measureClass(services: Services, students: number): Promise<Row[]> {
@@ -91,13 +111,11 @@ async function measureClass(services: Services, students: number): Promise<Row[]
 
   const { data } = teacher.scene.roomManager!;
   const closeRoster = autorun(() => teacher.small.bigClassUserList.length);
-  const all = await bestTime(teacher, data!);
+  const { all, stores } = await bestTimes(teacher, data!);
   closeRoster();
-  teacher.scene.roomManager!.removeAllEventListener();
-  const core = await bestTime(teacher, data!);
   await teacher.store.destroy();
 
-  const share = `${Math.round((1 - core / all) * 100)} % of it in the stores, with an open roster`;
+  const share = `${Math.round((stores / all) * 100)} % of it in the stores, with an open roster`;
   return [
     { name: `join a class of ${students}: check-in to filled roster`, value: `${joined.toFixed(0)} ms` },
     { name: `apply ${MESSAGES} messages, ${students} students`, value: `${all.toFixed(0)} ms`, note: share },

@@ -9,6 +9,7 @@ function advice(error: unknown, port: number | undefined): string | null {
     case 'EADDRINUSE':
       return `Port ${port} is taken. Stop what uses it, or choose another: PORT=8400 npm start`;
     case 'EACCES':
+    case 'EROFS':
       return `Not allowed: ${(error as Error).message}. Choose another PORT or DATA_DIR`;
     case 'ENOSPC':
       return 'The disk is full. Make room, or set DATA_DIR to a folder on another disk';

@@ -1,8 +1,8 @@
 import { createPublicKey, generateKeyPairSync, randomBytes } from 'node:crypto';
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { LocalServices } from '../src/wire/settings';
 import { Control } from './control';
+import { makeFolder, readIfThere, replaceFile } from './data-folder';
 import type { Settings } from './settings';
 import { Tokens } from './tokens';
 
@@ -21,17 +21,13 @@ export interface Host {
   control: Control;
 }
 
-/** A file is replaced whole or not at all. */
-export function replaceFile(file: string, content: string | Uint8Array, mode?: number): void {
-  const next = `${file}.new`;
-  writeFileSync(next, content, { flush: true });
-  if (mode !== undefined) chmodSync(next, mode);
-  renameSync(next, file);
-}
-
+/** Made at the first start, for this process's eyes only. */
 function keep(file: string, make: () => string | Buffer): Buffer {
-  if (!existsSync(file)) replaceFile(file, make(), 0o600);
-  return readFileSync(file);
+  const known = readIfThere(file);
+  if (known) return known;
+  const made = Buffer.from(make());
+  replaceFile(file, made, 0o600);
+  return made;
 }
 
 function keyPair(file: string): Host['rsa'] {
@@ -43,18 +39,19 @@ function keyPair(file: string): Host['rsa'] {
 }
 
 export function createHost(settings: Settings): Host {
-  mkdirSync(settings.dataDir, { recursive: true });
+  const { dataDir, secret } = settings;
+  makeFolder(dataDir);
   let shift = 0;
   const now = () => Date.now() + shift;
   return {
     settings,
     tokens: new Tokens(
-      keep(path.join(settings.dataDir, 'secret'), () => randomBytes(32)),
+      secret === null ? keep(path.join(dataDir, 'secret'), () => randomBytes(32)) : Buffer.from(secret),
       now,
     ),
     now,
     shiftClock: (ms) => void (shift = ms),
-    rsa: keyPair(path.join(settings.dataDir, 'rsa.pem')),
+    rsa: keyPair(path.join(dataDir, 'rsa.pem')),
     control: new Control(settings.test),
     log: (line, error) => console.error(line, ...(error === undefined ? [] : [error])),
   };

@@ -47,6 +47,9 @@ interface Found extends Entry {
 
 const MAX_BODY_BYTES = 2_000_000;
 
+/** Far more than anybody needs. What is nested by the thousand can be read but never written again. */
+const MAX_LEVELS = 50;
+
 const CORS = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, DELETE',
@@ -68,7 +71,8 @@ function splitPath(pathname: string): string[] | null {
 const isFromHere = ({ socket }: IncomingMessage): boolean =>
   /^(::1|(::ffff:)?127\.\d+\.\d+\.\d+)$/.test(socket.remoteAddress ?? '');
 
-async function readBody(request: IncomingMessage): Promise<Buffer> {
+/** Null when it is too large. */
+async function readBody(request: IncomingMessage): Promise<Buffer | null> {
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of request as AsyncIterable<Buffer>) {
@@ -76,15 +80,20 @@ async function readBody(request: IncomingMessage): Promise<Buffer> {
     // Read on to the end, so that the caller gets the answer and not a broken connection.
     if (size <= MAX_BODY_BYTES) chunks.push(chunk);
   }
-  if (size > MAX_BODY_BYTES) throw new Refusal(ReplyCode.malformed, 'The request is too large');
-  return Buffer.concat(chunks);
+  return size > MAX_BODY_BYTES ? null : Buffer.concat(chunks);
 }
 
-function parseBody(raw: Buffer): Record<string, unknown> {
+const isDeeper = (value: unknown, levels: number): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((item) => isDeeper(item, levels - 1)));
+
+function parseBody(raw: Buffer | null): Record<string, unknown> {
+  if (!raw) throw new Refusal(ReplyCode.malformed, 'The request is too large');
   if (!raw.length) return {};
   try {
     const body: unknown = JSON.parse(raw.toString());
-    if (typeof body === 'object' && body !== null && !Array.isArray(body))
+    if (typeof body === 'object' && body !== null && !Array.isArray(body) && !isDeeper(body, MAX_LEVELS))
       return body as Record<string, unknown>;
   } catch {
     // Answered below.
@@ -99,7 +108,7 @@ export class Router {
 
   /**
    * `path` like "/:region/edu/apps/:app/v2/rooms/:room". A route that reads bytes takes any body, in
-   * `raw`; for the others a body that is no JSON record is refused.
+   * `raw` unless it is too large; for the others a body that is no JSON record is refused.
    */
   on(method: string, path: string, route: Route, reads: Entry['reads'] = 'json'): this {
     this.entries.push({ method, segments: path.split('/').slice(1), reads, route });
@@ -152,7 +161,7 @@ export class Router {
     try {
       const raw = await readBody(request);
       const body = reads === 'json' ? parseBody(raw) : {};
-      const call: Call = { method, params, query, headers, body, raw };
+      const call: Call = { method, params, query, headers, body, raw: raw ?? Buffer.alloc(0) };
       if (!url.startsWith('/test/')) this.host.control.note('rest', { method, url, body });
       await this.stageable(`${method} ${url}`, response, async () => this.reply(response, await route(call)));
     } catch (error) {

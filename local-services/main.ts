@@ -1,10 +1,12 @@
 import type { IncomingMessage, RequestListener } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
+import { ReplyCode } from '../src/wire/rest';
 import { httpBase } from '../src/wire/scheme';
 import { createBoard } from './board';
-import { createClassroom } from './classroom';
+import { createClassroom, type ClassroomService } from './classroom';
 import type { Controlled } from './control';
+import { claimFolder } from './data-folder';
 import { createHost, settingsScript, type Host } from './host';
 import { Bare, Router } from './http';
 import { listen, type Listener } from './listen';
@@ -22,10 +24,9 @@ const MAX_FRAME_BYTES = 65_000_000;
 export interface Service {
   /** Adds its REST routes. */
   routes?(router: Router): void;
-  /** Takes a websocket when the path is its own, else answers false. */
-  socket?(path: string, socket: WebSocket, request: IncomingMessage): boolean;
-  /** The paths of its websockets. */
+  /** Whether it takes the websockets of this path. */
   ownsSocket?(path: string): boolean;
+  socket?(path: string, socket: WebSocket): void;
   close?(): void | Promise<void>;
   /** What tests may do with it. */
   control?: Controlled;
@@ -41,10 +42,11 @@ export interface Running {
 /** Paths below which nothing is a page: an unknown one gets a refusal, not the index page. */
 const SERVICE_PATH = /^\/(cn|ap|eu|na|edu|scene|api|rtm|v2|v5|upload|monitor|storage|test)(\/|$)/;
 
-export function createServices(host: Host): Service[] {
+/** `sockets` are all that are open, of whichever service. */
+function createServices(host: Host, sockets: Set<WebSocket>): Service[] {
   const rtc = createRtc(host);
-  const board = createBoard(host);
-  const classroom = createClassroom(host, rtc, board);
+  const board = createBoard(host, (room, user) => classroom.classrooms.hasRemoved(room, user));
+  const classroom: ClassroomService = createClassroom(host, rtc, board);
   const services: Service[] = [
     { routes: configurationRoutes(host) },
     { routes: reportRoutes(host) },
@@ -54,7 +56,7 @@ export function createServices(host: Host): Service[] {
   ];
   if (!host.settings.test) return services;
   const controlled = () => services.flatMap(({ control }) => control ?? []);
-  return [...services, { routes: controlRoutes(host, classroom.classrooms, controlled) }];
+  return [...services, { routes: controlRoutes(host, classroom.classrooms, sockets, controlled) }];
 }
 
 /**
@@ -62,29 +64,24 @@ export function createServices(host: Host): Service[] {
  */
 export async function start(settings: Settings, page?: RequestListener): Promise<Running> {
   const host = createHost(settings);
-  const router = new Router(host);
-  router.on('GET', '/settings.js', () => new Bare(settingsScript(host), 'text/javascript'));
-  const services = createServices(host);
-  for (const service of services) service.routes?.(router);
+  const release = claimFolder(settings.dataDir);
+  try {
+    const running = await serve(host, page);
+    return { ...running, close: () => running.close().finally(release) };
+  } catch (error) {
+    release();
+    throw error;
+  }
+}
 
-  const handler: RequestListener = (request, response) => {
-    router.handle(request, response).then(
-      (done) => {
-        if (done) return;
-        if (SERVICE_PATH.test(request.url ?? '')) router.refuse(response, 20404000, 'No such path');
-        else if (page) page(request, response);
-        else servePage(settings.pageDir, request, response);
-      },
-      (error: unknown) => {
-        host.log('a request broke off', error);
-        response.destroy();
-      },
-    );
-  };
-
+async function serve(host: Host, page?: RequestListener): Promise<Running> {
+  const { settings } = host;
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
+  const services = createServices(host, sockets.clients);
+  const handler = httpHandler(host, services, page);
   const main = await listen(settings, settings.port, handler);
   settings.port = main.port;
-  acceptSockets(main, services, host);
+  acceptSockets(main, sockets, services, host);
   const reports = await listenForReports(settings, handler, host);
   return {
     host,
@@ -96,8 +93,28 @@ export async function start(settings: Settings, page?: RequestListener): Promise
   };
 }
 
-function acceptSockets(main: Listener, services: Service[], host: Host): void {
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
+function httpHandler(host: Host, services: Service[], page?: RequestListener): RequestListener {
+  const router = new Router(host);
+  router.on('GET', '/settings.js', () => new Bare(settingsScript(host), 'text/javascript'));
+  for (const service of services) service.routes?.(router);
+
+  return (request, response) => {
+    router.handle(request, response).then(
+      (done) => {
+        if (done) return;
+        if (SERVICE_PATH.test(request.url ?? '')) router.refuse(response, ReplyCode.notFound, 'No such path');
+        else if (page) page(request, response);
+        else servePage(host.settings.pageDir, request, response);
+      },
+      (error: unknown) => {
+        host.log('a request broke off', error);
+        response.destroy();
+      },
+    );
+  };
+}
+
+function acceptSockets(main: Listener, sockets: WebSocketServer, services: Service[], host: Host): void {
   const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     const path = (request.url ?? '/').split('?')[0]!;
     const service = services.find((s) => s.ownsSocket?.(path));
@@ -105,7 +122,7 @@ function acceptSockets(main: Listener, services: Service[], host: Host): void {
     if (!service) return void socket.end('HTTP/1.1 404 Not Found\r\n\r\n');
     sockets.handleUpgrade(request, socket, head, (ws) => {
       ws.on('error', (error) => host.log(`a socket on ${path} failed: ${error.message}`));
-      service.socket?.(path, ws, request);
+      service.socket?.(path, ws);
     });
   };
   for (const server of main.servers) server.on('upgrade', upgrade);

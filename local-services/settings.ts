@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import { createSecureContext } from 'node:tls';
 import { isLoopback } from '../src/wire/scheme';
 
 /** Everything that can be set about the process. Environment variables name them in capitals. */
@@ -13,6 +14,8 @@ export interface Settings {
   /** Name under which browsers reach this machine; all addresses in replies are built from it. */
   publicHost: string;
   tls: { cert: Buffer; key: Buffer } | null;
+  /** Signs all tokens; without one the process makes its own and keeps it in `dataDir`. */
+  secret: string | null;
   dataDir: string;
   /** The built page. */
   pageDir: string;
@@ -23,7 +26,6 @@ export interface Settings {
   boardGraceSeconds: number;
   podiumLimit: number;
   closeDelaySeconds: number;
-  maxUploadMb: number;
   /** "mark" only sets the room's record state, for tests of the screens. */
   recording: 'off' | 'mark';
   rtcUdpPorts: [number, number] | null;
@@ -38,54 +40,69 @@ export class SettingError extends Error {}
 
 type Environment = Record<string, string | undefined>;
 
-function whole(env: Environment, name: string, fallback: number): number {
+const MAX_PORT = 65_535;
+/** A timer can't wait longer than 24 days; it would end at once instead. */
+const MAX_SECONDS = 2_000_000;
+
+function whole(env: Environment, name: string, fallback: number, max: number): number {
   const text = env[name];
-  if (text === undefined || text === '') return fallback;
-  if (!/^\d+$/.test(text)) throw new SettingError(`${name} must be a whole number, not "${text}"`);
-  return Number(text);
+  if (!text) return fallback;
+  if (/^\d+$/.test(text) && Number(text) <= max) return Number(text);
+  throw new SettingError(`${name} must be a whole number up to ${max}, not "${text}"`);
 }
 
 function udpPorts(text: string | undefined): [number, number] | null {
   if (!text) return null;
   const [, min, max] = /^(\d+)-(\d+)$/.exec(text) ?? [];
-  if (!min || !max || Number(min) > Number(max))
-    throw new SettingError(`RTC_UDP_PORTS must look like 40000-40100, not "${text}"`);
+  if (!min || !max || Number(min) >= Number(max) || Number(max) > MAX_PORT)
+    throw new SettingError(`RTC_UDP_PORTS must look like 40000-41000, not "${text}"`);
   return [Number(min), Number(max)];
 }
 
+/** A name or an IPv4 address, without a port: it becomes part of addresses. */
+function hostName(text = 'localhost'): string {
+  if (/^[a-z\d]([\w.-]*[a-z\d])?$/i.test(text)) return text;
+  throw new SettingError(`PUBLIC_HOST is a name or an IPv4 address alone, not "${text}"`);
+}
+
 function certificate(env: Environment, publicHost: string): Settings['tls'] {
-  if (!env.TLS_CERT && !env.TLS_KEY) return null;
+  if (!env.TLS_CERT && !env.TLS_KEY) {
+    if (isLoopback(publicHost)) return null;
+    throw new SettingError('Other machines need https: with PUBLIC_HOST, set TLS_CERT and TLS_KEY');
+  }
   if (!env.TLS_CERT || !env.TLS_KEY) throw new SettingError('TLS_CERT and TLS_KEY go together');
   if (isLoopback(publicHost))
-    throw new SettingError('with a certificate, set PUBLIC_HOST to the name that it is for');
+    throw new SettingError('With a certificate, set PUBLIC_HOST to the name that it is for');
   try {
-    return { cert: readFileSync(env.TLS_CERT), key: readFileSync(env.TLS_KEY) };
+    const tls = { cert: readFileSync(env.TLS_CERT), key: readFileSync(env.TLS_KEY) };
+    createSecureContext(tls);
+    return tls;
   } catch (error) {
-    throw new SettingError(`the certificate can't be read: ${(error as Error).message}`);
+    throw new SettingError(`TLS_CERT and TLS_KEY can't be used: ${(error as Error).message}`);
   }
 }
 
 export function readSettings(env: Environment = {}, options: string[] = []): Settings {
-  const publicHost = env.PUBLIC_HOST || 'localhost';
+  const publicHost = hostName(env.PUBLIC_HOST || undefined);
   const appId = env.APP_ID || '0123456789abcdef0123456789abcdef';
   if (appId.length !== 32) throw new SettingError('APP_ID must have exactly 32 characters');
   const recording = env.RECORDING || 'off';
   if (recording !== 'off' && recording !== 'mark') throw new SettingError('RECORDING is "off" or "mark"');
   return {
-    port: whole(env, 'PORT', 8300),
-    cdnPort: whole(env, 'CDN_PORT', 8301),
-    reportPort: whole(env, 'REPORT_PORT', 6443),
-    chunkPort: whole(env, 'CHUNK_PORT', 9601),
+    port: whole(env, 'PORT', 8300, MAX_PORT),
+    cdnPort: whole(env, 'CDN_PORT', 8301, MAX_PORT),
+    reportPort: whole(env, 'REPORT_PORT', 6443, MAX_PORT),
+    chunkPort: whole(env, 'CHUNK_PORT', 9601, MAX_PORT),
     publicHost,
     tls: certificate(env, publicHost),
+    secret: env.SECRET || null,
     dataDir: path.resolve(env.DATA_DIR || 'data'),
     pageDir: path.resolve(env.PAGE_DIR || 'dist/web'),
     appId,
-    graceSeconds: whole(env, 'GRACE_SECONDS', 20),
-    boardGraceSeconds: whole(env, 'BOARD_GRACE_SECONDS', 60),
-    podiumLimit: whole(env, 'PODIUM_LIMIT', 16),
-    closeDelaySeconds: whole(env, 'CLOSE_DELAY_SECONDS', 600),
-    maxUploadMb: whole(env, 'MAX_UPLOAD_MB', 500),
+    graceSeconds: whole(env, 'GRACE_SECONDS', 20, MAX_SECONDS),
+    boardGraceSeconds: whole(env, 'BOARD_GRACE_SECONDS', 60, MAX_SECONDS),
+    podiumLimit: whole(env, 'PODIUM_LIMIT', 16, 1000),
+    closeDelaySeconds: whole(env, 'CLOSE_DELAY_SECONDS', 600, MAX_SECONDS),
     recording,
     rtcUdpPorts: udpPorts(env.RTC_UDP_PORTS),
     test: options.includes('--test'),

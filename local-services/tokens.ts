@@ -31,7 +31,8 @@ export class Tokens {
     kind: K,
     token: unknown,
   ): { claims: Claims[K]; expires: number } | { error: 'bad' | 'expired' } {
-    const [body = '', signature = ''] = String(token).split('.');
+    if (typeof token !== 'string') return { error: 'bad' };
+    const [body = '', signature = ''] = token.split('.');
     const given = Buffer.from(signature);
     const wanted = Buffer.from(this.mac(body));
     if (given.length !== wanted.length || !timingSafeEqual(given, wanted)) return { error: 'bad' };

@@ -3,7 +3,9 @@ import path from 'node:path';
 import { afterEach, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { BoardClose, type BoardClientMessage, type BoardServiceMessage } from '../../src/wire/board';
+import { Role, type CheckIn } from '../../src/wire/rest';
 import type { Running } from '../main';
+import { Person } from '../testing/person';
 import { startProcess } from '../testing/process';
 import { startServices, temporaryFolder } from '../testing/services';
 import { Tokens } from '../tokens';
@@ -53,17 +55,13 @@ class Client {
     }
   }
 
-  async hello(token: string, more: Partial<Extract<BoardClientMessage, { t: 'hello' }>> = {}) {
-    await this.send({
-      t: 'hello',
-      v: 1,
-      token,
-      session: null,
-      client: '1',
-      schema: 'a',
-      payload: null,
-      ...more,
-    });
+  greet(token: string, more: Partial<Extract<BoardClientMessage, { t: 'hello' }>> = {}): Promise<void> {
+    const nobody = { session: null, client: '1', schema: 'a', payload: null };
+    return this.send({ t: 'hello', v: 1, token, ...nobody, ...more });
+  }
+
+  async hello(...greeting: Parameters<Client['greet']>) {
+    await this.greet(...greeting);
     return this.next('welcome');
   }
 
@@ -155,6 +153,28 @@ describe('the whiteboard service', () => {
     expect(await ann.next('f')).toMatchObject({ k: 'leave', a: 2 });
   });
 
+  it('ends with the removal from the class, until the next check-in', async () => {
+    running = await startServices();
+    const tom = await new Person(running, 'tom', 'math4', Role.teacher).join();
+    const amy = await new Person(running, 'amy').join();
+    const boardOf = async (person: Person) => ((await person.checkIn()).data as unknown as CheckIn).board;
+    const { boardId, boardToken } = await boardOf(amy);
+    const open = () => new Client(running!.address, boardId);
+    const [teacher, student] = [open(), open()];
+    await teacher.hello((await boardOf(tom)).boardToken);
+    await student.hello(boardToken);
+    await student.write();
+    await teacher.next('f');
+
+    await tom.edu('POST', 'users/amy2/exit', { dirty: { state: 0, duration: 0 } });
+    expect(await teacher.next('f')).toMatchObject({ k: 'leave', a: 1 });
+    expect(await student.closed).toBe(BoardClose.kicked);
+    const again = open();
+    await again.greet(boardToken);
+    expect(await again.closed).toBe(BoardClose.kicked);
+    await open().hello((await boardOf(amy)).boardToken);
+  });
+
   it('refuses what is not sound, with its code, and goes on', async () => {
     const { address, id, token, join } = await board();
     const { client: ann, welcome } = await join('ann');
@@ -223,6 +243,14 @@ describe('the whiteboard service', () => {
       { f: 5002, k: 'leave', a: 1 },
     ]);
     expect(await next.client.write()).toMatchObject({ member: 2, f: 5003 });
+  });
+
+  it('asks for it earlier when a few actions are very large', async () => {
+    const { join } = await board();
+    const { client: ann } = await join('ann');
+    await ann.write();
+    for (let c = 1; c <= 23; c++) void ann.act(c, 'x'.repeat(900_000));
+    expect(await ann.next('snap?')).toMatchObject({ f: 24 });
   });
 });
 

@@ -68,6 +68,13 @@ export class Connection {
     this.socket.close(code);
   }
 
+  /** For somebody whom a teacher has removed from the class. */
+  kick(): void {
+    this.owner = null;
+    this.send({ t: 'kick', reason: 'removed from the class' });
+    this.socket.close(BoardClose.kicked);
+  }
+
   close(code: number): void {
     this.socket.close(code);
   }

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { replaceFile, type Host } from '../host';
+import { readIfThere, replaceFile } from '../data-folder';
+import type { Host } from '../host';
 
 /** Which whiteboard belongs to which classroom, kept over a restart. */
 export class BoardIds {
@@ -10,38 +10,35 @@ export class BoardIds {
 
   constructor(host: Host) {
     this.file = path.join(host.settings.dataDir, 'boards.json');
-    this.ids = new Map(this.read());
+    this.ids = new Map(JSON.parse(String(readIfThere(this.file) ?? '[]')) as [string, string][]);
   }
 
   find(roomUuid: string): string | undefined {
     return this.ids.get(roomUuid);
   }
 
+  /** The classroom that a whiteboard belongs to. */
+  roomOf(boardId: string): string | undefined {
+    return [...this.ids].find(([, id]) => id === boardId)?.[0];
+  }
+
   idOf(roomUuid: string): string {
     const known = this.find(roomUuid);
     if (known) return known;
     const id = randomBytes(16).toString('hex');
+    // On disk first: a board that nobody finds again after a restart must not be handed out.
+    this.write([...this.ids, [roomUuid, id]]);
     this.ids.set(roomUuid, id);
-    this.write();
     return id;
   }
 
   /** The next class of this name gets an empty board. */
   forget(roomUuid: string): void {
-    if (this.ids.delete(roomUuid)) this.write();
-  }
-
-  private read(): [string, string][] {
-    try {
-      return JSON.parse(readFileSync(this.file, 'utf8')) as [string, string][];
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
-      throw error;
-    }
+    if (this.ids.delete(roomUuid)) this.write([...this.ids]);
   }
 
   /** As pairs: a room may be called "__proto__". */
-  private write(): void {
-    replaceFile(this.file, JSON.stringify([...this.ids]));
+  private write(ids: [room: string, id: string][]): void {
+    replaceFile(this.file, JSON.stringify(ids));
   }
 }

@@ -9,6 +9,8 @@ import { BoardRooms } from './rooms';
 export interface BoardService extends Service {
   /** The whiteboard of a classroom, kept over a restart. */
   idOf(roomUuid: string): string;
+  /** Puts a removed user out. */
+  remove(roomUuid: string, user: string): void;
   /** The next class of this name gets an empty board. */
   forget(roomUuid: string): void;
 }
@@ -26,20 +28,25 @@ function regions({ settings }: Host): BoardRegions {
   return { default: DEFAULT_REGION, regions: Object.fromEntries(REGIONS.map((name) => [name, region])) };
 }
 
-/** The shared whiteboards: orders the actions of all members and keeps them. */
-export function createBoard(host: Host): BoardService {
+/**
+ * The shared whiteboards: orders the actions of all members and keeps them. `isRemoved` tells whether a
+ * teacher has put a user out of a classroom: tokens live on.
+ */
+export function createBoard(
+  host: Host,
+  isRemoved: (roomUuid: string, user: string) => boolean,
+): BoardService {
   const ids = new BoardIds(host);
-  const rooms = new BoardRooms(host, ids);
+  const rooms = new BoardRooms(host, ids, isRemoved);
   return {
     idOf: (roomUuid) => ids.idOf(roomUuid),
+    remove: (roomUuid, user) => rooms.remove(roomUuid, user),
     forget: (roomUuid) => ids.forget(roomUuid),
     routes: (router) => void router.on('GET', '/v5/configs/regions', () => new Bare(regions(host))),
     ownsSocket: (path) => SOCKET_PATH.test(path),
     socket(path, socket) {
-      const [, id] = SOCKET_PATH.exec(path) ?? [];
-      if (!id) return false;
-      rooms.accept(id, socket);
-      return true;
+      const [, id] = SOCKET_PATH.exec(path)!;
+      rooms.accept(id!, socket);
     },
     close: () => rooms.reset(),
     control: rooms,

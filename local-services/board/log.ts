@@ -1,16 +1,7 @@
-import {
-  closeSync,
-  fstatSync,
-  ftruncateSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  readSync,
-  writeFileSync,
-} from 'node:fs';
+import { closeSync, fstatSync, ftruncateSync, mkdirSync, openSync, readSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { BoardFrame } from '../../src/wire/board';
-import { replaceFile } from '../host';
+import { readIfThere, replaceFile } from '../data-folder';
 
 /** One frame as it was sent, with what the service needs of it. */
 export interface Entry extends Pick<BoardFrame, 'ts' | 'a' | 's' | 'k'> {
@@ -45,16 +36,6 @@ const follow = (roster: Roster, { k, a, s }: Entry): Roster => {
   if (k === 'leave') return { ...roster, entered: roster.entered.filter(([member]) => member !== a) };
   return roster;
 };
-
-/** What exists, else nothing. */
-function readIfThere(file: string): Buffer | null {
-  try {
-    return readFileSync(file);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
-    throw error;
-  }
-}
 
 const toEntry = (text: string): Entry => {
   const { ts, a, s, k } = JSON.parse(text) as BoardFrame;

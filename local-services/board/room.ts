@@ -69,6 +69,16 @@ export class BoardRoom {
     this.welcome(session);
   }
 
+  /** Ends what a user has here, also while his socket is lost. */
+  remove(userId: string): void {
+    for (const session of [...this.sessions.values()].filter(({ user }) => user.userId === userId)) {
+      clearTimeout(session.grace);
+      session.connection?.kick();
+      session.connection = null;
+      this.end(session);
+    }
+  }
+
   /** Connections of one user, or all. */
   connectionsOf(userId?: string): Connection[] {
     return this.connected.flatMap(({ user, connection }) =>
@@ -165,11 +175,11 @@ export class BoardRoom {
 
   private lose(session: Session, code: number): void {
     session.connection = null;
-    if (LEFT_ON_PURPOSE.has(code)) this.remove(session);
-    else session.grace = setTimeout(() => this.remove(session), this.host.settings.boardGraceSeconds * 1000);
+    if (LEFT_ON_PURPOSE.has(code)) this.end(session);
+    else session.grace = setTimeout(() => this.end(session), this.host.settings.boardGraceSeconds * 1000);
   }
 
-  private remove(session: Session): void {
+  private end(session: Session): void {
     this.sessions.delete(session.id);
     try {
       this.leave(session);

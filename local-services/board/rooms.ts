@@ -19,6 +19,7 @@ export class BoardRooms implements Controlled {
   constructor(
     private readonly host: Host,
     private readonly ids: BoardIds,
+    private readonly isRemoved: (roomUuid: string, user: string) => boolean,
   ) {}
 
   accept(id: string, socket: WebSocket): void {
@@ -28,6 +29,10 @@ export class BoardRooms implements Controlled {
       onMessage: () => {},
       onClose: () => {},
     });
+  }
+
+  remove(roomUuid: string, user: string): void {
+    this.find(roomUuid)?.remove(user);
   }
 
   state(room?: string): unknown {
@@ -62,6 +67,7 @@ export class BoardRooms implements Controlled {
     if ('error' in opened || opened.claims.room !== id)
       throw new Refusal(BoardClose.badToken, 'the token is not for this whiteboard');
     const { user } = opened.claims;
+    if (this.isRemoved(this.ids.roomOf(id) ?? '', user)) return connection.kick();
     if (this.isHeld(id, user)) return connection.close(1012);
     const room = this.open(id);
     try {

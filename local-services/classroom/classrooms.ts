@@ -1,4 +1,4 @@
-import { ClassPhase } from '../../src/wire/rest';
+import { ClassPhase, ReplyCode } from '../../src/wire/rest';
 import type { Host } from '../host';
 import type { Channels, ChannelWatcher } from '../messaging/channels';
 import { comeBack, depart, refusalFor } from './attendance';
@@ -24,10 +24,14 @@ export interface Neighbours {
   media: {
     /** Ends these users' connections for good. */
     remove(channel: string, uids: number[]): void;
+    /** The class is over: the next one of this name may use the same uids. */
+    end(channel: string): void;
   };
   boards: {
     /** The whiteboard of a room, kept over a restart. */
     idOf(roomUuid: string): string;
+    /** Puts a removed user out. */
+    remove(roomUuid: string, user: string): void;
     /** The class is over: the next one of this name gets an empty board. */
     forget(roomUuid: string): void;
   };
@@ -90,12 +94,20 @@ export class Classrooms implements ChannelWatcher {
     depart(room, member, 2, by);
     this.keepTime(room);
     member.admitted = false;
-    this.afterReply(() => this.neighbours.channels.putOut(room.uuid, member.userUuid));
+    this.afterReply(() => {
+      this.neighbours.channels.putOut(room.uuid, member.userUuid);
+      this.neighbours.boards.remove(room.uuid, member.userUuid);
+    });
     const timer = setTimeout(() => {
       this.mediaEnds.delete(timer);
       this.neighbours.media.remove(room.uuid, uids);
     }, END_MEDIA_MS);
     this.mediaEnds.add(timer);
+  }
+
+  /** Removed by a teacher, and not let in again since. */
+  hasRemoved(roomUuid: string, user: string): boolean {
+    return this.rooms.get(roomUuid)?.members.get(user)?.admitted === false;
   }
 
   owns(channel: string): boolean {
@@ -123,9 +135,15 @@ export class Classrooms implements ChannelWatcher {
     const room = this.find(channel);
     const member = room?.members.get(user);
     if (!room || !member?.admitted || member.present) return;
-    if (refusalFor(room, user, member.role) !== null) return;
-    comeBack(room, member);
-    this.awaitChannel(room, member);
+    const refusal = refusalFor(room, user, member.role);
+    if (refusal === null) {
+      comeBack(room, member);
+      this.awaitChannel(room, member);
+    } else if (refusal !== ReplyCode.classEnded) {
+      // Somebody has taken the place: its client is told that it is out, or it would sit in a dead class.
+      member.admitted = false;
+      member.departure = 2;
+    }
   }
 
   /** The service's clock was shifted. */
@@ -206,6 +224,7 @@ export class Classrooms implements ChannelWatcher {
     for (const member of room.members.values()) this.stopAwaiting(member);
     this.rooms.delete(room.uuid);
     this.neighbours.channels.clear(room.uuid);
+    this.neighbours.media.end(room.uuid);
     this.neighbours.boards.forget(room.uuid);
   }
 }

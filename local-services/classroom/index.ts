@@ -44,10 +44,7 @@ export function createClassroom(
     classrooms,
     routes: (router) => routes.forEach((add) => add(router)),
     ownsSocket: (path) => path === '/rtm',
-    socket(_path, socket) {
-      messaging.accept(socket);
-      return true;
-    },
+    socket: (_path, socket) => messaging.accept(socket),
     close() {
       messaging.close();
       classrooms.clear();

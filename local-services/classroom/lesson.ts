@@ -9,6 +9,9 @@ import type { Room } from './room';
 /** Older ones can't be paged back to. */
 const KEPT_CHAT = 5000;
 
+/** Of all extension apps together: each change sends the whole to everybody. */
+const MAX_SHARED_LENGTH = 1_000_000;
+
 export function setPhase(room: Room, phase: ClassPhase, by: Member | null): void {
   const begins = phase === ClassPhase.running && room.state.state !== ClassPhase.running;
   const startTime = begins ? room.now() : room.state.startTime;
@@ -88,16 +91,20 @@ export function setRecording(room: Room, recording: 0 | 1, by: Member): void {
   room.announceProperties(['record'], by);
 }
 
-/** `change` gives an extension app's new properties from its old ones. */
+/** `change` gives an extension app's new properties from its old ones. False when that is too much. */
 export function changeExtensionApp(
   room: Room,
   key: string,
   change: (old: Record<string, unknown>) => Record<string, unknown>,
   extAppCause: unknown,
   by: Member,
-): void {
-  room.extensionApps.set(key, change(room.extensionApps.get(key) ?? {}));
+): boolean {
+  const properties = change(room.extensionApps.get(key) ?? {});
+  const apps = new Map(room.extensionApps).set(key, properties);
+  if (JSON.stringify([...apps]).length > MAX_SHARED_LENGTH) return false;
+  room.extensionApps.set(key, properties);
   room.announceProperties(['extApps'], by, { cmd: CauseCommand.extensionApp, data: { extAppCause } });
+  return true;
 }
 
 /** Clients look for a user's uuid inside the group's key. */

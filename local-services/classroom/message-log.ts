@@ -1,6 +1,8 @@
 import type { RoomCommand } from '../../src/wire/room';
 
 const KEPT_MESSAGES = 2000;
+/** In characters. An extension app may share a lot, and each message holds all of it. */
+const KEPT_LENGTH = 50_000_000;
 const PAGE = 100;
 
 /**
@@ -10,11 +12,15 @@ const PAGE = 100;
 export class MessageLog {
   last = 0;
   private readonly texts: string[] = [];
+  private length = 0;
 
   add(cmd: RoomCommand, data: object): string {
-    const text = JSON.stringify({ sequence: ++this.last, cmd, version: 1, data });
+    const text = JSON.stringify({ sequence: this.last + 1, cmd, version: 1, data });
+    this.last++;
     this.texts.push(text);
-    if (this.texts.length > KEPT_MESSAGES) this.texts.shift();
+    this.length += text.length;
+    while (this.texts.length > KEPT_MESSAGES || this.length > KEPT_LENGTH)
+      this.length -= this.texts.shift()!.length;
     return text;
   }
 

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
 import { ReplyCode, Role, type CheckIn } from '../../src/wire/rest';
 import type { Running } from '../main';
 import { Person } from '../testing/person';
@@ -10,6 +11,20 @@ afterAll(() => services.close());
 
 const shiftClock = (offset: number) =>
   fetch(`${services.address}/test/clock`, { method: 'POST', body: JSON.stringify({ offset }) });
+
+/** Joins the class's media; gives what has come on that socket. */
+async function openMedia(channel: string, uid: number): Promise<() => unknown[]> {
+  const { address, host } = services;
+  const ticket = host.tokens.sign('ticket', { channel, uid, cid: 1 });
+  const socket = new WebSocket(address.replace('http', 'ws'));
+  const frames: unknown[] = [];
+  socket.on('message', (data: Buffer) => frames.push(JSON.parse(data.toString())));
+  await new Promise((resolve) => socket.once('open', resolve));
+  const join = { channel_name: channel, ap_response: { ticket } };
+  socket.send(JSON.stringify({ _id: '1', _type: 'JOIN', _message: join }));
+  await expect.poll(() => frames).toContainEqual(expect.objectContaining({ _result: 'success' }));
+  return () => frames;
+}
 
 test('a class starts, ends and closes by its schedule; later its name opens a new one', async () => {
   const tom = new Person(services, 'tom', 'math', Role.teacher);
@@ -36,7 +51,10 @@ test('a class starts, ends and closes by its schedule; later its name opens a ne
   await tom.until(() => tom.heard.at(-1)?.data.state === 3);
   expect((await tom.checkIn()).code).toBe(ReplyCode.classEnded);
 
+  const media = await openMedia('math', Number(tom.streamUuid));
   await shiftClock(721_000 + 600_000);
+  // The next class gives the same uids to other people.
+  await expect.poll(media).toContainEqual(expect.objectContaining({ _type: 'ON_USER_BANNED' }));
   const next = (await tom.checkIn()).data as unknown as CheckIn;
   expect(next.state).toBe(1);
   expect(next.board.boardId).toMatch(/^[0-9a-f]{32}$/);

@@ -13,6 +13,9 @@ const SILENCE_MS = 15_000;
 /** The client's own limit is 32 KB for a payload. */
 const MAX_PACKET_BYTES = 1_000_000;
 
+/** A client that pings and takes nothing would fill the memory. It comes back and starts from a snapshot. */
+const MAX_BUFFERED_BYTES = 20_000_000;
+
 /** Reasons of a close, as websocket codes. */
 export const CloseCode = { normal: 1000, notBinary: 1003, notAPacket: 1007, refused: 1008, restart: 1012 };
 
@@ -43,7 +46,9 @@ export class Connection {
 
   /** For packets that go to many: they are encoded once. */
   sendBytes(bytes: Uint8Array): void {
-    if (this.socket.readyState === this.socket.OPEN) this.socket.send(bytes);
+    if (this.socket.readyState !== this.socket.OPEN) return;
+    if (this.socket.bufferedAmount > MAX_BUFFERED_BYTES) this.socket.terminate();
+    else this.socket.send(bytes);
   }
 
   close(code: number, reason = ''): void {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { Role } from '../../src/wire/rest';
+import { Role, RoomType } from '../../src/wire/rest';
 import { AccessCode, DropCode, encodePacket, type RtmPacket } from '../../src/wire/rtm';
 import type { Running } from '../main';
 import { Person } from '../testing/person';
@@ -114,6 +114,32 @@ test('whoever sat in a channel before a class of that name opened is put out', a
   expect(spy.heard).toEqual([]);
 });
 
+test('a client that takes nothing is cut off before it fills the memory', async () => {
+  const tom = await new Person(services, 'tom', 'slow', Role.teacher).join();
+  const amy = await new Person(services, 'amy', 'slow').join();
+  const closed = new Promise((resolve) => amy.socket!.once('close', resolve));
+  amy.socket!.pause();
+  const properties = { a: 'x'.repeat(900_000) };
+  for (let i = 0; i < 40; i++) await tom.edu('PUT', 'extApps/a/properties', { properties });
+  amy.socket!.resume();
+  expect(await closed).toBe(1006);
+  expect(await tom.enterChannel()).toBe(0);
+});
+
+test('whose place was taken while the line was dead is told that it is out', async () => {
+  const pupil = (name: string) => new Person(services, name, 'one', Role.student, RoomType.oneToOne);
+  const tom = await new Person(services, 'tom', 'one', Role.teacher, RoomType.oneToOne).join();
+  const amy = await pupil('amy').join();
+  amy.socket!.terminate();
+  const hasGone = () => tom.heard.some(({ data }) => (data.offlineUsers as unknown[] | undefined)?.length);
+  await tom.until(() => Boolean(hasGone()));
+  await pupil('ben').join();
+  expect(await amy.connect()).toBe(0);
+  expect(await amy.enterChannel()).toBe(3);
+  const { data } = await amy.call('GET', amy.scenePath('snapshot'));
+  expect(data).toMatchObject({ snapshot: { users: [{ userUuid: 'amy2', state: 0, type: 2 }] } });
+});
+
 test('nothing is left when everybody has gone', async () => {
   const own = await startServices({ GRACE_SECONDS: '0' });
   const tom = await new Person(own, 'tom', 'math4', Role.teacher).join();
@@ -125,6 +151,7 @@ test('nothing is left when everybody has gone', async () => {
   await expect.poll(state).toMatchObject({
     data: {
       timers: 0,
+      sockets: 0,
       rtm: { sockets: 0, timers: 0, members: [] },
       room: { snapshot: { users: [gone, gone] } },
     },

@@ -36,6 +36,11 @@ test('a dropped client is kept out as long as asked, then comes back as it was',
   await tom.until(() => tom.heard.at(-1)?.cmd === 99);
 });
 
+test('logs of any size are taken: what is not would be sent again for ever', async () => {
+  const upload = { method: 'POST', body: 'x'.repeat(5_000_000) };
+  expect(await (await fetch(`${services.address}/upload/v1`, upload)).text()).toBe('OK');
+});
+
 test('what arrived can be read, without secrets', async () => {
   await tom.edu('PUT', 'mute', { muteChat: 0, userToken: 'very-secret' });
   const records = JSON.stringify(await control('received?kind=rest&since=0'));

@@ -14,7 +14,6 @@ const CHANGEABLE = new Set([
   'boardGraceSeconds',
   'podiumLimit',
   'closeDelaySeconds',
-  'maxUploadMb',
   'recording',
   'icePasswordPrefix',
 ]);
@@ -26,7 +25,8 @@ const target = ({ body }: Call) => ({
 
 /** `/test/…`: what tests stage and ask. */
 export const controlRoutes =
-  (host: Host, classrooms: Classrooms, services: () => Controlled[]) => (router: Router) => {
+  (host: Host, classrooms: Classrooms, sockets: Set<unknown>, services: () => Controlled[]) =>
+  (router: Router) => {
     const { control } = host;
     const service = ({ body }: Call): Controlled => {
       const found = services().find((s) => s.name === body.service);
@@ -65,6 +65,7 @@ export const controlRoutes =
       return {
         rooms: classrooms.uuids(),
         timers: classrooms.timers(),
+        sockets: sockets.size,
         ...(room && { room: room.snapshot() }),
         ...Object.fromEntries(services().map((s) => [s.name, s.state?.(uuid)])),
       };

@@ -86,18 +86,21 @@ function extensionAppRoutes(router: Router, rights: Rights): void {
     throw new Refusal(ReplyCode.malformed, 'Not the key of an extension app');
   };
 
-  router.on('PUT', path, (call) => {
+  type Properties = Record<string, unknown>;
+  const change = (call: Call, edit: (old: Properties) => Properties) => {
     const { room, by } = rights.member(call);
+    if (!changeExtensionApp(room, keyOf(call), edit, call.body.cause, by))
+      throw new Refusal(ReplyCode.malformed, 'Extension apps share too much');
+  };
+
+  router.on('PUT', path, (call) => {
     const given = record(call.body, 'properties');
-    changeExtensionApp(room, keyOf(call), (old) => ({ ...old, ...given }), call.body.cause, by);
+    change(call, (old) => ({ ...old, ...given }));
   });
 
   router.on('DELETE', path, (call) => {
-    const { room, by } = rights.member(call);
     const gone = new Set(list(call.body, 'properties'));
-    const without = (old: Record<string, unknown>) =>
-      Object.fromEntries(Object.entries(old).filter(([name]) => !gone.has(name)));
-    changeExtensionApp(room, keyOf(call), without, call.body.cause, by);
+    change(call, (old) => Object.fromEntries(Object.entries(old).filter(([name]) => !gone.has(name))));
   });
 }
 

@@ -1,14 +1,14 @@
 import { ReplyCode } from '../../src/wire/rest';
 import { enter, roleOf } from '../classroom/attendance';
 import type { Classrooms } from '../classroom/classrooms';
-import { personOf, type Member } from '../classroom/member';
+import { personOf, userRecord, type Member } from '../classroom/member';
 import type { Room } from '../classroom/room';
 import type { Host } from '../host';
 import { Refusal, type Router } from '../http';
 import { checkDoor } from './check-in';
 import { optionalName } from './fields';
 import { SCENE_ROOM } from './paths';
-import type { Rights } from './rights';
+import type { Acting, Rights } from './rights';
 
 export const rtcToken = (host: Host, room: Room, streamUuid: string): string =>
   host.tokens.sign('rtc', { channel: room.uuid, uid: Number(streamUuid) });
@@ -32,6 +32,15 @@ const entryReply = (host: Host, room: Room, member: Member) => ({
   },
 });
 
+/**
+ * Somebody who was removed sees nothing but that. Its client may have been cut off when everybody was
+ * told, and asks for a snapshot when it is back.
+ */
+const snapshotFor = ({ room, by }: Acting): object =>
+  by.admitted
+    ? room.snapshot()
+    : { sequence: room.log.last, snapshot: { users: [userRecord(by, room.type)] } };
+
 /** The way into a room, and how a client that missed something catches up. */
 export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) => (router: Router) => {
   router.on('POST', '/:region/scene/apps/:app/v1/users/:user/login', (call) => ({
@@ -51,7 +60,7 @@ export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) 
     return entryReply(host, room, member);
   });
 
-  router.on('GET', `${SCENE_ROOM}/snapshot`, (call) => rights.member(call).room.snapshot());
+  router.on('GET', `${SCENE_ROOM}/snapshot`, (call) => snapshotFor(rights.knownMember(call)));
 
   router.on('GET', `${SCENE_ROOM}/sequences`, (call) => {
     const { room } = rights.member(call);

@@ -85,7 +85,10 @@ test('the door: another role, a second teacher, a full room, a ban, the end', as
 
   await tom.edu('POST', 'users/amy2/exit', { dirty: { state: 1, duration: 600 } });
   expect((await amy.checkIn()).code).toBe(ReplyCode.banned);
-  expect((await amy.call('GET', amy.scenePath('snapshot'))).code).toBe(ReplyCode.notAllowed);
+  expect((await amy.call('GET', amy.scenePath('sequences?nextId=1'))).code).toBe(ReplyCode.notAllowed);
+  const removed = { userUuid: 'amy2', state: 0, type: 2 };
+  expect(await snapshot(amy)).toMatchObject({ snapshot: { users: [removed] } });
+  expect(await snapshot(amy)).not.toHaveProperty('snapshot.room');
   expect(await amy.enterChannel()).toBe(3);
 
   await tom.edu('PUT', 'states/3');
@@ -138,6 +141,7 @@ const raw = (method: string, path: string, body = '') =>
 
 test('whatever is malformed gets an answer', async () => {
   const mute = `/cn/edu/apps/x/v2/rooms/${tom.room}/mute`;
+  const apps = `/cn/edu/apps/x/v2/rooms/${tom.room}/extApps/a/properties`;
   const cases: [string, string, string, number][] = [
     ['GET', '/cn/scene/apps/x/v1/rooms/../snapshot', '', ReplyCode.notFound],
     ['GET', '/cn/scene/apps/x/v1/rooms/%2e%2e/snapshot', '', ReplyCode.notFound],
@@ -147,6 +151,9 @@ test('whatever is malformed gets an answer', async () => {
     ['PUT', mute, '[1]', ReplyCode.malformed],
     ['PUT', mute, '{"muteChat":2}', ReplyCode.malformed],
     ['PUT', mute, 'x'.repeat(10_000_000), ReplyCode.malformed],
+    // Kept in the room, it could never be written again, and nobody would get a snapshot.
+    ['PUT', apps, `{"properties":{"a":${'['.repeat(9000)}${']'.repeat(9000)}}}`, ReplyCode.malformed],
+    ['PUT', apps, `{"properties":{"a":"${'x'.repeat(1_500_000)}"}}`, ReplyCode.malformed],
   ];
   for (const [method, path, body, code] of cases)
     expect([path, (await raw(method, path, body)).code]).toEqual([path, code]);

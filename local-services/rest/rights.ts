@@ -38,11 +38,18 @@ export class Rights {
   }
 
   member(call: Call): Acting {
+    const acting = this.knownMember(call);
+    if (!acting.by.admitted) throw notAllowed('You are not in this room');
+    return acting;
+  }
+
+  /** Also somebody who was removed from the room. */
+  knownMember(call: Call): Acting {
     const user = this.user(call);
     const room = this.classrooms.find(call.params.room!);
     if (!room) throw new Refusal(ReplyCode.notFound, 'No such room');
     const by = room.members.get(user);
-    if (!by?.admitted) throw notAllowed('You are not in this room');
+    if (!by) throw notAllowed('You are not in this room');
     return { room, by };
   }
 
@@ -77,7 +84,7 @@ export class Rights {
 }
 
 export function presentMember(room: Room, user: unknown): Member {
-  const member = room.members.get(String(user));
+  const member = typeof user === 'string' ? room.members.get(user) : undefined;
   if (!member?.present) throw new Refusal(ReplyCode.notFound, 'No such user in this room');
   return member;
 }

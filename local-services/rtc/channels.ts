@@ -37,6 +37,12 @@ export class Channels implements Controlled {
     }
   }
 
+  /** The class is over. The next one of this name counts its uids from the beginning. */
+  end(name: string): void {
+    this.remove(name, [...(this.channels.get(name)?.seats.keys() ?? [])]);
+    this.channels.delete(name);
+  }
+
   isHeld(room: string, uid: number): boolean {
     const now = Date.now();
     return this.held.some(({ target, until }) => until > now && matches(target, room, uid));

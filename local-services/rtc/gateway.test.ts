@@ -1,3 +1,5 @@
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
@@ -18,7 +20,7 @@ const router = new Router(host);
 rtc.routes!(router);
 const server = createServer((request, response) => void router.handle(request, response));
 const sockets = new WebSocketServer({ server });
-sockets.on('connection', (socket, request) => rtc.socket!('/', socket, request));
+sockets.on('connection', (socket) => rtc.socket!('/', socket));
 let address: string;
 
 beforeAll(async () => {
@@ -154,6 +156,18 @@ describe('the gateway', () => {
     expect(await page.ask('UNSUBSCRIBE', { stream_id: 99 })).toMatchObject({ _result: 'success' });
     const stranger = await Page.open();
     expect(await stranger.ask('PUBLISH')).toMatchObject(refusal(ServerErrorCode.ERR_NOT_JOINED));
+  });
+
+  it('says so when no port is left for media', async () => {
+    const taken = createSocket('udp4').bind(0);
+    await once(taken, 'listening');
+    const { port } = taken.address();
+    // This one port alone, though a range must have an extent.
+    host.settings.rtcUdpPorts = [port, port + 0.5];
+    const answer = await (await Page.join('ports', 1)).ask('PUBLISH', publish);
+    host.settings.rtcUdpPorts = null;
+    taken.close();
+    expect(answer).toMatchObject(refusal(ServerErrorCode.ERR_PUBLISH_REQUEST_INVALID));
   });
 
   it('gives the seat to the newer page, and tells only the older one of another person', async () => {

@@ -7,6 +7,8 @@ import { Gateway } from './gateway';
 export interface RtcService extends Service {
   /** Throws these users out of the channel; their uids are never let in again. */
   remove(channel: string, uids: number[]): void;
+  /** Ends the channel with everything that is known of it. */
+  end(channel: string): void;
 }
 
 /** Camera, microphone and screen: where pages ask for the gateway, and the gateway itself. */
@@ -16,11 +18,9 @@ export function createRtc(host: Host): RtcService {
   return {
     routes: (router) => accessPoints(router, host, channels),
     ownsSocket: (path) => path === '/',
-    socket(_path, socket) {
-      gateway.accept(socket);
-      return true;
-    },
+    socket: (_path, socket) => gateway.accept(socket),
     remove: (channel, uids) => channels.remove(channel, uids),
+    end: (channel) => channels.end(channel),
     close: () => channels.reset(),
     control: channels,
   };

@@ -1,9 +1,10 @@
 import { ServerErrorCode } from '../../src/wire/rtc';
+import type { Host } from '../host';
 import { Refusal } from '../http';
 import type { Channel } from './channel';
 import type { Level } from './kinds';
 import { Publication } from './media/publication';
-import { offerText, type Message, type Reply } from './request';
+import { offerText, unanswerable, type Message, type Reply } from './request';
 import type { Seat } from './seat';
 
 /** A page connects the confirmation with its publishing only once its own side is up. */
@@ -16,11 +17,11 @@ function levelOf({ stream_type }: Message): Level {
   throw unusable('stream_type is "high" or "low"');
 }
 
-async function negotiate(publication: Publication, offer: string): Promise<Reply['message']> {
+async function negotiate(host: Host, publication: Publication, offer: string): Promise<Reply['message']> {
   try {
     return { sdp: JSON.stringify({ sdp: await publication.negotiate(offer) }) };
   } catch (error) {
-    throw unusable(`the offer can't be answered: ${(error as Error).message}`);
+    throw unanswerable(host, ServerErrorCode.ERR_PUBLISH_REQUEST_INVALID, error);
   }
 }
 
@@ -36,7 +37,7 @@ export async function publish(channel: Channel, seat: Seat, message: Message): P
   });
   seat.publications[level] = publication;
   try {
-    return { message: await negotiate(publication, offer) };
+    return { message: await negotiate(channel.host, publication, offer) };
   } catch (error) {
     publication.close();
     throw error;
@@ -47,7 +48,7 @@ async function renegotiate(channel: Channel, seat: Seat, message: Message): Prom
   const level = levelOf(message);
   const publication = seat.publications[level];
   if (!publication || typeof message.sdp !== 'string') throw unusable('nothing is published');
-  const answer = await negotiate(publication, message.sdp);
+  const answer = await negotiate(channel.host, publication, message.sdp);
   return { message: answer, after: () => announce(channel, seat, level) };
 }
 

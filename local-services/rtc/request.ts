@@ -1,4 +1,6 @@
-import type { RequestFrame } from '../../src/wire/rtc';
+import type { RequestFrame, ServerErrorCode } from '../../src/wire/rtc';
+import type { Host } from '../host';
+import { Refusal } from '../http';
 
 export type Message = Record<string, unknown>;
 
@@ -25,6 +27,13 @@ export function requestOf(frame: Message): RequestFrame | null {
   const { _id, _type, _message } = frame;
   if (typeof _id !== 'string' || typeof _type !== 'string') return null;
   return { _id, _type, _message: isRecord(_message) ? _message : {} } as RequestFrame;
+}
+
+/** Whoever runs the services learns it too: it may be a setting. */
+export function unanswerable(host: Host, code: ServerErrorCode, error: unknown): Refusal {
+  const reason = `an offer can't be answered: ${(error as Error).message}`;
+  host.log(reason);
+  return new Refusal(code, reason);
 }
 
 /** First offers come wrapped in a record of their own. */

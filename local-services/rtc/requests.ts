@@ -24,7 +24,8 @@ const HANDLERS: Partial<Record<SignalRequestType, Handler>> = {
   RENEW_TOKEN: renewToken,
 };
 
-export const handlerOf = (type: SignalRequestType): Handler => HANDLERS[type] ?? (() => ({ message: {} }));
+export const handlerOf = (type: SignalRequestType): Handler =>
+  (Object.hasOwn(HANDLERS, type) && HANDLERS[type]) || (() => ({ message: {} }));
 
 function renewToken(channel: Channel, seat: Seat, { token }: Message): Reply {
   const opened = channel.host.tokens.open('rtc', token);

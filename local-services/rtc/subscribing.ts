@@ -3,7 +3,7 @@ import { Refusal } from '../http';
 import type { Channel } from './channel';
 import { offersCodec } from './media/offer';
 import { Subscription } from './media/subscription';
-import { offerText, type Message, type Reply } from './request';
+import { offerText, unanswerable, type Message, type Reply } from './request';
 import type { Seat } from './seat';
 
 const unusable = (reason: string) => new Refusal(ServerErrorCode.ERR_SUBSCRIBE_REQUEST_INVALID, reason);
@@ -32,7 +32,7 @@ export async function subscribe(channel: Channel, seat: Seat, message: Message):
     return { message: { sdp: JSON.stringify({ sdp: answer }) } };
   } catch (error) {
     subscription.close();
-    throw unusable(`the offer can't be answered: ${(error as Error).message}`);
+    throw unanswerable(channel.host, ServerErrorCode.ERR_SUBSCRIBE_REQUEST_INVALID, error);
   }
 }
 

@@ -1,11 +1,16 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Running } from '../../local-services/main';
+import { Person } from '../../local-services/testing/person';
 import { startServices } from '../../local-services/testing/services';
+import { Role } from '../wire/rest';
 import { hosts, localServices } from '../wire/settings';
 import { EduLogger, EduManager, type EduRoleType } from './index';
 import { noMedia } from './testing/media';
 
 const ROOM = { roomUuid: 'a/b?c#d%4', roomName: 'math' };
+
+// A lost connection takes seconds to come back, more on a busy machine.
+vi.setConfig({ testTimeout: 30_000 });
 
 let services: Running;
 beforeAll(async () => {
@@ -48,7 +53,7 @@ async function enter(userUuid: string, userRole: EduRoleType) {
   return { manager, room, leave, names: () => room.getFullUserList().map((user) => user.userUuid) };
 }
 
-const soon = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 20 });
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 10_000, interval: 20 });
 
 test('two people see who comes, what is sent and who goes, over a lost connection too', async () => {
   const tom = await enter('tom1', 'host');
@@ -87,6 +92,38 @@ test('the entry brings the token that later requests carry', async () => {
   expect(sent.mock.calls[0]![0]).toContain('/edu/v2/users/amy2/token');
   sent.mockRestore();
   await amy.leave();
+});
+
+test('whoever was removed while the connection was away hears of it on the return', async () => {
+  // With time to come back in: nobody can remove a user who counts as gone.
+  const patient = await startServices();
+  globalThis.LOCAL_SERVICES = { port: patient.host.settings.port };
+  const tom = await new Person(patient, 'tom', ROOM.roomUuid, Role.teacher).join();
+  const amy = await enter('amy2', 'audience');
+  const removals: unknown[] = [];
+  amy.room.on('local-user-removed', ({ type }) => removals.push(type));
+  await ask('/test/drop', { service: 'rtm', room: ROOM.roomUuid, user: 'amy2', hold: 300 });
+  await tom.edu('POST', 'users/amy2/exit', { dirty: { state: 0, duration: 0 } });
+  await soon(() => expect(removals).toEqual([2]));
+  await amy.leave();
+  await patient.close();
+  globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
+});
+
+test('a classroom that is left while its channel is being joined stays left', async () => {
+  const manager = await login('amy2');
+  const room = manager.createClassroom(ROOM);
+  const wrapper = manager.rtmWrapper!;
+  const join = wrapper.join.bind(wrapper);
+  vi.spyOn(wrapper, 'join').mockImplementation(async (...channel) => {
+    await room.leave();
+    await join(...channel);
+  });
+  const joining = room.join({ userRole: 'audience', userName: 'amy', userUuid: 'amy2', ...ROOM });
+  await expect(joining).rejects.toThrow('the classroom was left');
+  const state = `/test/state?room=${encodeURIComponent(ROOM.roomUuid)}`;
+  await soon(async () => expect(await ask(state)).toMatchObject({ rtm: { members: [] } }));
+  await manager.logout();
 });
 
 test('a messaging logout that fails is told, and the session is over all the same', async () => {

@@ -18,7 +18,6 @@ export {
   useStreamContext,
   useStreamListContext,
 } from './context/media';
-export { useStorageSWContext } from './context/service-worker';
 export { useAppPluginContext, useGlobalContext } from './context/shell';
 export { useSmallClassVideoControlContext, useVideoControlContext } from './context/tiles';
 export { EduSDKApi, eduSDKApi } from '../services/edu-sdk-api';

@@ -41,9 +41,5 @@ export { DefaultHotKeys, KeyboardKind } from './sync/room/hot-keys';
 export { AsyncModuleLoadMode, setAsyncModuleLoadMode } from './sync/room/library-node';
 export { InvisiblePlugin } from './sync/room/plugins/invisible-plugin';
 export { createPlugins } from './sync/room/plugins/plugins';
-export { RoomImplement } from './sync/room/room';
+export { isRoom, RoomImplement } from './sync/room/room';
 export { TavlaVersion, TavlaWebSdk } from './sync/room/tavla-web-sdk';
-
-import { RoomImplement } from './sync/room/room';
-
-export const isRoom = (value: unknown): value is RoomImplement => value instanceof RoomImplement;

@@ -43,6 +43,22 @@ it('ends a stroke where the line broke, and begins the next one anew', async () 
   expect(await seeTheSame([tom, amy])).toBe(true);
 });
 
+it('shows the others what was typed while the line was broken', async () => {
+  const boardId = newBoardId();
+  const tom = await paint(services, people, 'tom', { boardId, role: Role.teacher, allow });
+  const amy = await paint(services, people, 'amy', { boardId });
+  await tom.tool('text');
+  await tom.page.mouse.click(300, 200);
+  await tom.page.keyboard.type('before');
+  await services.drop('board', { room: boardId, user: 'tom', hold: 300 });
+  await cutOff(tom);
+  await tom.page.keyboard.type(' and after');
+  await connected(tom);
+  const text = () =>
+    amy.page.evaluate(() => document.querySelector<HTMLTextAreaElement>('#board textarea')?.value);
+  await expect.poll(text, { timeout: 5000 }).toBe('before and after');
+});
+
 it('survives a restart of the service, and everybody goes on as before', async () => {
   const boardId = newBoardId();
   const enter = (name: string, role?: Role) => paint(services, people, name, { boardId, role, allow });

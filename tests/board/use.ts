@@ -80,15 +80,29 @@ export class Painter {
   }
 }
 
+/** Runs in a page. Where a line's edge fades, the last shade depends on how often it was painted. */
+async function areAlike(pictures: string[]): Promise<boolean> {
+  const faintest = 32;
+  const pixelsOf = async (picture: string) => {
+    const blob = await (await fetch(`data:image/png;base64,${picture}`)).blob();
+    const bitmap = await createImageBitmap(blob);
+    const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!;
+    context.drawImage(bitmap, 0, 0);
+    return context.getImageData(0, 0, bitmap.width, bitmap.height).data;
+  };
+  const [first, ...others] = await Promise.all(pictures.map(pixelsOf));
+  return others.every((other) => other.every((shade, i) => Math.abs(shade - first![i]!) < faintest));
+}
+
 /** Whether everybody sees the same picture, sooner or later. */
 export async function seeTheSame(painters: readonly Painter[]): Promise<boolean> {
-  const isSame = async () => {
-    const [first, ...others] = await Promise.all(painters.map((painter) => painter.picture()));
-    return others.every((other) => first!.equals(other));
+  const compare = async () => {
+    const pictures = await Promise.all(painters.map((painter) => painter.picture()));
+    const texts = pictures.map((picture) => picture.toString('base64'));
+    if (!(await painters[0]!.page.evaluate(areAlike, texts))) throw new Error('different');
+    return true;
   };
-  return vi
-    .waitFor(async () => (await isSame()) || Promise.reject(new Error('different')), PATIENCE)
-    .catch(() => false);
+  return vi.waitFor(compare, PATIENCE).catch(() => false);
 }
 
 interface Place extends PersonOptions {

@@ -1,35 +1,44 @@
 import { expect, it } from 'vitest';
 import { Role } from '../../src/wire/rest';
-import type { Person } from '../support/browser';
 import { usePeople, useServices } from '../support/use';
 import { captured, enter, hears, sees, toldTo, untilTold, useClassPage } from './use';
 
 const services = useServices({ env: useClassPage() });
 const people = usePeople();
 
-/** Ms. Changes of devices are told once things are quiet. */
-const AFTER_PLUG = 8000;
-
-/** Runs in the page: it has no camera that works until `mendCamera` is called. */
+/** Runs in the page: no camera starts until `mendCamera` is called. */
 function breakCamera(name: string): void {
   const devices = navigator.mediaDevices;
-  const { getUserMedia, enumerateDevices } = devices;
+  const { getUserMedia } = devices;
   devices.getUserMedia = (wanted) =>
     wanted?.video
       ? Promise.reject(new DOMException('the camera is out of reach', name))
       : getUserMedia.call(devices, wanted);
+  globalThis.mendCamera = () => Object.assign(devices, { getUserMedia });
+}
+
+/** Runs in the page: its camera ends, and isn't listed until `plugCamera` is called. */
+function unplugCamera(): void {
+  const devices = navigator.mediaDevices;
+  const { enumerateDevices } = devices;
   devices.enumerateDevices = async () =>
     (await enumerateDevices.call(devices)).filter(({ kind }) => kind !== 'videoinput');
-  globalThis.mendCamera = () => Object.assign(devices, { getUserMedia, enumerateDevices });
+  globalThis.plugCamera = () => {
+    Object.assign(devices, { enumerateDevices });
+    devices.dispatchEvent(new Event('devicechange'));
+  };
+  const camera = keptMedia.tracks.find(({ kind }) => kind === 'video')!;
+  camera.stop();
+  camera.dispatchEvent(new Event('ended'));
+  devices.dispatchEvent(new Event('devicechange'));
 }
 
 declare global {
   // eslint-disable-next-line no-var
   var mendCamera: () => void;
+  // eslint-disable-next-line no-var
+  var plugCamera: () => void;
 }
-
-const tellOfPlug = ({ page }: Person): Promise<boolean> =>
-  page.evaluate(() => navigator.mediaDevices.dispatchEvent(new Event('devicechange')));
 
 it.each([
   ['refused', 'NotAllowedError'],
@@ -51,16 +60,13 @@ it('goes on when the camera is unplugged, and shows it again once it is back', a
   await enter(amy, 'amy', Role.student, 'unplugged');
   await sees(amy, 'tom');
   await tom.page.evaluate(breakCamera, 'NotFoundError');
-  await tom.page.evaluate(() => {
-    const camera = keptMedia.tracks.find(({ kind }) => kind === 'video')!;
-    camera.stop();
-    camera.dispatchEvent(new Event('ended'));
-  });
-  await tellOfPlug(tom);
-  await untilTold(tom, 'toast.video_equipment_has_changed', AFTER_PLUG);
+  await tom.page.evaluate(unplugCamera);
+  await untilTold(tom, 'toast.video_equipment_has_changed');
   await hears(amy, 'tom');
   expect(await captured(tom, 'video')).toEqual([]);
-  await tom.page.evaluate(() => mendCamera());
-  await tellOfPlug(tom);
-  await sees(amy, 'tom', AFTER_PLUG);
+  await tom.page.evaluate(() => {
+    mendCamera();
+    plugCamera();
+  });
+  await sees(amy, 'tom');
 });

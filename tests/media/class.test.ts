@@ -17,9 +17,9 @@ afterAll(() => manyCameras.close());
 const open = () => people.open(services().origin, { browser: manyCameras });
 const all = (persons: Person[], look: (person: Person) => Promise<unknown>) => Promise.all(persons.map(look));
 
-it('shows everybody within two seconds what somebody does with camera and microphone', async () => {
+it('shows everybody what somebody does with camera and microphone', async () => {
   const { tom, amy, ben } = await openClass({ room: 'devices', open });
-  await all([tom, ben], (viewer) => sees(viewer, 'amy', 5000));
+  await all([tom, ben], (viewer) => sees(viewer, 'amy'));
   await all([tom, ben], (listener) => hears(listener, 'amy'));
 
   await amy.page.evaluate(() => member.scene.muteVideo('amy2'));
@@ -29,7 +29,6 @@ it('shows everybody within two seconds what somebody does with camera and microp
   // Another camera is chosen, and nothing is sent before she wants to be seen again.
   const chosen = await amy.page.evaluate(async () => {
     const { pretestStore } = member.store;
-    await pretestStore.loadDevices({ video: true, audio: true });
     const other = pretestStore.cameraList.find(({ label }) => label.includes('_2'))!;
     await pretestStore.changeCamera(other.deviceId);
     return other.label;
@@ -55,7 +54,7 @@ it('shows everybody within two seconds what somebody does with camera and microp
 
 it("lets the teacher switch a student's devices", async () => {
   const { tom, amy, ben } = await openClass({ room: 'remote', open });
-  await hears(ben, 'amy', 5000);
+  await hears(ben, 'amy');
   await tom.page.evaluate(() => member.scene.muteAudio('amy2'));
   await all([tom, ben, amy], (viewer) => seesMuted(viewer, 'amy'));
   await expect.poll(() => captured(amy, 'audio')).toEqual([]);

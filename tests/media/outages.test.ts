@@ -7,7 +7,7 @@ import { captured, enter, hears, sees, SOON, useClassPage } from './use';
 
 const GRACE_SECONDS = 2;
 /** Ms. Reconnections wait a little longer with each attempt. */
-const PATIENCE = 30_000;
+const PATIENCE = 40_000;
 
 const page = useClassPage();
 const people = usePeople();

@@ -50,3 +50,14 @@ it('captures once for two clicks, and not at all when the service refuses the sc
   expect(await captured(tom, 'video')).toEqual(cameras);
   expect(await isSharing(tom)).toBe(false);
 });
+
+it('switches everything off when the teacher leaves in the middle of it', async () => {
+  const { tom, amy } = await openClass('left');
+  await share(tom);
+  await sees(amy, 'screen');
+  await tom.page.evaluate(() => member.store.destroy());
+  expect([...(await captured(tom, 'video')), ...(await captured(tom, 'audio'))]).toEqual([]);
+  const states = async () => (await tom.connections()).map(({ state }) => state);
+  await expect.poll(async () => new Set(await states())).toEqual(new Set(['closed']));
+  await Promise.all([seesNothingOf(amy, 'tom'), seesNothingOf(amy, 'screen')]);
+});

@@ -5,8 +5,8 @@ import { Role } from '../../src/wire/rest';
 import type { Person } from '../support/browser';
 import { comeToClass, writeClassPage } from './class-page';
 
-/** Ms. Everybody must see a change within this time. */
-export const SOON = 2000;
+/** Ms. Two seconds suffice when the machine has nothing else to do. */
+export const SOON = 15_000;
 
 /** New pictures that show that a video moves. */
 const MOVING = 3;

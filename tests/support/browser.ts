@@ -8,7 +8,7 @@ let shared: Promise<Browser> | undefined;
  * The one Chromium of a test file, with a moving picture as camera and a beep as microphone. It lends
  * its microphone to 16 pages at most: larger classes need `launchBrowser` for a second one.
  */
-export const browser = (): Promise<Browser> => (shared ??= launchBrowser());
+const browser = (): Promise<Browser> => (shared ??= launchBrowser());
 
 /** `more` are switches of the browser; the last of a kind holds. */
 export const launchBrowser = (more: string[] = []): Promise<Browser> =>

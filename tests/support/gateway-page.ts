@@ -3,7 +3,7 @@
  * runs inside a page, so it is one function that uses nothing from outside.
  */
 
-export interface GatewayClient {
+interface GatewayClient {
   /** Pushes in the order in which they came: kind, then the uid that they are about. */
   pushes: string[];
   join(ticket: string): Promise<{ uid: number; rejoin_token: string }>;

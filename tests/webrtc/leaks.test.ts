@@ -4,8 +4,11 @@ import { usePeople, useServices } from '../support/use';
 import { join, openClient, publish } from './client-page';
 import { useClientPage } from './use';
 
-const ROUNDS = 50;
+const VISITORS = 5;
+const ROUNDS = 4;
 const CHANNEL = 'visits';
+/** The uid of somebody who stays. */
+const HOST = 100;
 
 const services = useServices({ env: useClientPage() });
 const people = usePeople();
@@ -14,6 +17,8 @@ declare global {
   /** Ids of the timers that run in the page. */
   // eslint-disable-next-line no-var
   var running: Set<number>;
+  // eslint-disable-next-line no-var
+  var visitors: (typeof client)[];
 }
 
 function countTimers(): void {
@@ -52,34 +57,46 @@ async function holdings({ page, context }: Person): Promise<Record<string, numbe
   return { ...Object.fromEntries(counts), timers: await page.evaluate(() => running.size) };
 }
 
-/** Somebody comes, sends and receives, and goes. */
+/** All visitors come, send and receive, and go, side by side and several times. */
 async function visit({ page }: Person, rounds: number): Promise<void> {
-  const token = await services().token('rtc', { channel: CHANNEL, uid: 1 });
-  const seat = [services().settings.appId, CHANNEL, token, 1] as const;
+  const tokens: string[] = [];
+  for (let uid = 1; uid <= VISITORS; uid++)
+    tokens.push(await services().token('rtc', { channel: CHANNEL, uid }));
   await page.evaluate(
-    async ([seat, count]) => {
-      for (let round = 0; round < count; round++) {
-        const published = new Promise<void>((resolve) => client.once('user-published', () => resolve()));
-        await client.join(...seat);
-        const tracks = await OrvanaRTC.createMicrophoneAndCameraTracks();
-        await Promise.all([client.publish(tracks), published]);
-        const [user] = client.remoteUsers;
-        (await client.subscribe(user!, 'video')).play(document.body);
-        (await client.subscribe(user!, 'audio')).play();
-        await client.leave();
+    async ([appId, channel, keys, count, host]) => {
+      const hostOf = async (visitor: typeof client) => {
+        for (;;) {
+          const user = visitor.remoteUsers.find(({ uid }) => uid === host);
+          if (user?.hasAudio && user.hasVideo) return user;
+          await new Promise((resolve) => setTimeout(resolve, 10));
+        }
+      };
+      const visitOnce = async (visitor: typeof client, at: number) => {
+        await visitor.join(appId, channel, keys[at]!, at + 1);
+        const tracks = await OrvanaRTC.createMicrophoneAndCameraTracks({}, { encoderConfig: '180p_1' });
+        const [user] = await Promise.all([hostOf(visitor), visitor.publish(tracks)]);
+        (await visitor.subscribe(user, 'video')).play(document.body);
+        (await visitor.subscribe(user, 'audio')).play();
+        await visitor.leave();
         for (const track of tracks) track.close();
-      }
+      };
+      for (let round = 0; round < count; round++) await Promise.all(visitors.map(visitOnce));
     },
-    [seat, rounds] as const,
+    [services().settings.appId, CHANNEL, tokens, rounds, HOST] as const,
   );
 }
 
-it(`leaves nothing behind after ${ROUNDS} visits to a channel`, async () => {
+it(`leaves nothing behind after ${VISITORS * ROUNDS} visits to a channel`, async () => {
   const [anna, ben] = [await openClient(services(), people), await openClient(services(), people)];
+  await anna.page.evaluate((count) => {
+    const create = () => OrvanaRTC.createClient({ mode: 'live', codec: 'vp8', role: 'host' });
+    globalThis.visitors = Array.from({ length: count }, create);
+  }, VISITORS);
   await anna.page.evaluate(countTimers);
-  await anna.page.evaluate(() => client.removeAllListeners('user-published'));
-  await join(services(), ben, CHANNEL, 2);
+  await join(services(), ben, CHANNEL, HOST);
   await publish(ben);
+  // He has better things to do than to look at them all.
+  await ben.page.evaluate(() => client.removeAllListeners('user-published'));
   // What the page makes only once is there after the first visit.
   await visit(anna, 1);
   const idle = { ...(await holdings(anna)), timers: 0 };

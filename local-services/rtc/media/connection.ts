@@ -93,7 +93,9 @@ export class MediaConnection {
       for (const transport of this.pc.dtlsTransports) transport.role = 'server';
       await this.pc.setLocalDescription(await this.pc.createAnswer());
       this.follow(this.pc.dtlsTransports[0]!);
-      return this.pc.localDescription!.sdp;
+      const { sdp } = this.pc.localDescription!;
+      if (!sdp.includes('a=candidate')) throw new Error('no UDP port is free (RTC_UDP_PORTS)');
+      return sdp;
     });
     this.lastAnswer = answer.catch(() => {});
     return answer;

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useChatContext, useGlobalContext, useRoomContext } from '../../stores';
 import { Chat, transI18n } from '../../ui-kit';
-import { logFailure } from './log-failure';
+import { logFailure } from '../log-failure';
 import { useChatHistory } from './useChatHistory';
 
 /** What is being written, and its way into the class. */

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { EduRoleTypeEnum } from '../../session-core/enums';
 import { useGlobalContext, useHandsUpContext, useRoomContext } from '../../stores';
 import { HandsUpManager, HandsUpSender, transI18n } from '../../ui-kit';
-import { logFailure } from './log-failure';
+import { logFailure } from '../log-failure';
 
 const HandsUpManagerContainer = observer(function HandsUpManagerContainer() {
   const { processUserCount, onlineUserCount, teacherHandsUpState, handsUpStudentList, ...answers } =

@@ -6,7 +6,7 @@ import { BizHeader, type BizHeaderProps, transI18n } from '../../ui-kit';
 import { ExitDialog } from '../dialogs/ExitDialog';
 import { RecordDialog } from '../dialogs/RecordDialog';
 import { SettingDialog } from '../dialogs/SettingDialog';
-import { DurationFormat, formatDuration } from './format-duration';
+import { DurationFormat, formatDuration } from '../format-duration';
 
 const STATUS_TEXTS = {
   'pre-class': 'nav.to_start_in',

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useScreenShareContext } from '../../stores';
 import { Icon, IconButton, transI18n } from '../../ui-kit';
-import { logFailure } from './log-failure';
+import { logFailure } from '../log-failure';
 import { RendererView } from './RendererView';
 
 /** The teacher's screen, over the board. */
@@ -23,7 +23,7 @@ export const ScreenSharePlayer = observer(function ScreenSharePlayer() {
       {screenEduStream && (
         <IconButton
           className="shared-screen-stop"
-          icon={<Icon type="share-screen" size={20} />}
+          icon={<Icon type="share-screen" size={18} />}
           buttonText={transI18n('scaffold.stop_screen_share')}
           onClick={() => logFailure(startOrStopSharing())}
         />

@@ -2,16 +2,12 @@ import { useBoardContext, useGlobalContext } from '../../stores';
 import type { DialogIdentity } from '../../stores/contract';
 import { Modal, transI18n } from '../../ui-kit';
 import { cancelButton, confirmButton } from './buttons';
-import { observer } from 'mobx-react-lite';
 
 interface CloseCoursewareDialogProps extends DialogIdentity {
   resourceUuid: string;
 }
 
-export const CloseCoursewareDialog = observer(function CloseCoursewareDialog({
-  id,
-  resourceUuid,
-}: CloseCoursewareDialogProps) {
+export function CloseCoursewareDialog({ id, resourceUuid }: CloseCoursewareDialogProps) {
   const { removeDialog } = useGlobalContext();
   const { closeMaterial } = useBoardContext();
   const close = () => removeDialog(id);
@@ -29,4 +25,4 @@ export const CloseCoursewareDialog = observer(function CloseCoursewareDialog({
       {transI18n('toast.sure_close_ppt')}
     </Modal>
   );
-});
+}

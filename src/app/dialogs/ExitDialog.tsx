@@ -3,9 +3,8 @@ import type { DialogIdentity } from '../../stores/contract';
 import { Modal, transI18n } from '../../ui-kit';
 import { cancelButton, confirmButton } from './buttons';
 import { useLeaving } from './useLeaving';
-import { observer } from 'mobx-react-lite';
 
-export const ExitDialog = observer(function ExitDialog({ id }: DialogIdentity) {
+export function ExitDialog({ id }: DialogIdentity) {
   const { removeDialog } = useRoomContext();
   const leave = useLeaving(id);
   return (
@@ -19,4 +18,4 @@ export const ExitDialog = observer(function ExitDialog({ id }: DialogIdentity) {
       {transI18n('toast.quit_room')}
     </Modal>
   );
-});
+}

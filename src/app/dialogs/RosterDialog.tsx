@@ -8,7 +8,7 @@ import {
 } from '../../stores';
 import type { DialogIdentity } from '../../stores/contract';
 import { Roster, type RosterAction } from '../../ui-kit';
-import { logFailure } from '../containers/log-failure';
+import { logFailure } from '../log-failure';
 import { KickDialog } from './KickDialog';
 import { useDeviceSwitch } from './useDeviceSwitch';
 import { useRosterClose } from './useRosterClose';

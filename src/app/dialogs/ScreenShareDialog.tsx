@@ -12,7 +12,7 @@ interface ScreenShareWindowPickerProps {
   setWindowId: (id: WindowId) => void;
 }
 
-export const ScreenShareWindowPicker = observer(function ScreenShareWindowPicker({
+const ScreenShareWindowPicker = observer(function ScreenShareWindowPicker({
   windowId,
   setWindowId,
 }: ScreenShareWindowPickerProps) {

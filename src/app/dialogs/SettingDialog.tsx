@@ -1,9 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import { useMediaContext } from '../../stores';
-import type { DialogIdentity } from '../../stores/contract';
+import type { DeviceRecord, DialogIdentity } from '../../stores/contract';
 import { Modal, Setting, transI18n } from '../../ui-kit';
-import { logFailure } from '../containers/log-failure';
+import { logFailure } from '../log-failure';
 import { confirmButton } from './buttons';
+
+/** Whoever chose none uses the first one. */
+const inUse = (devices: DeviceRecord[], chosen: string) => chosen || devices[0]?.deviceId;
 
 /** Changes a device in the middle of the class, at once. */
 export const SettingDialog = observer(function SettingDialog({ id }: DialogIdentity) {
@@ -19,7 +22,9 @@ export const SettingDialog = observer(function SettingDialog({ id }: DialogIdent
       footer={[confirmButton()]}
     >
       <Setting
-        {...{ cameraList, microphoneList, speakerList, cameraId, microphoneId, speakerId }}
+        {...{ cameraList, microphoneList, speakerList, speakerId }}
+        cameraId={inUse(cameraList, cameraId)}
+        microphoneId={inUse(microphoneList, microphoneId)}
         hasMicrophoneVolume={false}
         hasSpeakerVolume={false}
         onChangeDevice={(kind, deviceId) => logFailure(media.changeDevice(kind, deviceId))}

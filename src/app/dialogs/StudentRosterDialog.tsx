@@ -9,7 +9,7 @@ import {
 } from '../../stores';
 import type { DialogIdentity } from '../../stores/contract';
 import { type RosterAction, StudentRoster, transI18n } from '../../ui-kit';
-import { logFailure } from '../containers/log-failure';
+import { logFailure } from '../log-failure';
 import { KickDialog } from './KickDialog';
 import { studentRows } from './student-rows';
 import { useDeviceSwitch } from './useDeviceSwitch';

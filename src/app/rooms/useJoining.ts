@@ -1,5 +1,5 @@
 import { useRoomContext } from '../../stores';
-import { logFailure } from '../containers/log-failure';
+import { logFailure } from '../log-failure';
 import { useMountOnce } from './useMountOnce';
 
 /** A page is the class: it joins when it appears. Of a failure the user learns from a dialog. */

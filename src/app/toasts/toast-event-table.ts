@@ -1,5 +1,5 @@
 import type { ToastEvents, ToastType } from '../../stores/contract';
-import { DurationFormat, formatDuration } from '../containers/format-duration';
+import { DurationFormat, formatDuration } from '../format-duration';
 
 /** Events whose own text says everything. */
 const PLAIN = [

@@ -89,13 +89,13 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
 
   /** The test camera isn't part of the class. */
   destroyAllRenderers(): void {
-    const renderers = [this.cameraRenderer, this.screenRenderer, ...this.remoteUsersRenderer];
-    this.cameraRenderer = this.screenRenderer = undefined;
+    this.cameraRenderer = dropRenderer(this.cameraRenderer, 'camera');
+    this.screenRenderer = dropRenderer(this.screenRenderer, 'screen');
+    this.dropMicrophone();
+    if (!this.remoteUsersRenderer.length) return;
+    for (const renderer of this.remoteUsersRenderer) if (renderer._playing) renderer.stop();
     this.remoteUsersRenderer = [];
-    for (const renderer of renderers) if (renderer?._playing) renderer.stop();
-    if (this.microphoneTrack?.isPlaying) this.microphoneTrack.stop();
-    this.microphoneTrack = undefined;
-    EduLogger.info('remove all renderers success');
+    EduLogger.info('remove remote users renderer success');
   }
 
   async joinSubChannel(join: ChannelJoin): Promise<void> {
@@ -281,6 +281,13 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
     return this.sdkWrapper.prepare();
   }
 
+  private dropMicrophone(): void {
+    if (!this.microphoneTrack) return;
+    if (this.microphoneTrack.isPlaying) this.microphoneTrack.stop();
+    this.microphoneTrack = undefined;
+    EduLogger.info('remove local microphone track success');
+  }
+
   /** A device that was closed while it opened has no track, and nothing to show. */
   private rendererOf(videoTrack?: VideoTrack, held?: LocalRenderer): LocalRenderer | undefined {
     if (!videoTrack) return held;
@@ -289,4 +296,10 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
     held.videoTrack = videoTrack;
     return held;
   }
+}
+
+function dropRenderer(renderer: LocalRenderer | undefined, name: string): undefined {
+  if (!renderer) return;
+  if (renderer._playing) renderer.stop();
+  EduLogger.info(`remove local ${name} renderer success`);
 }

@@ -23,7 +23,7 @@ function start() {
   coordinator.updateRtcClient(client.client);
   /** What the client was asked for since the last call, once all of it is done. */
   const asked = async (): Promise<string[]> => {
-    await vi.waitFor(() => expect(coordinator.currentTask).toBeUndefined());
+    await vi.waitFor(() => expect(coordinator).toMatchObject({ queueTasks: [], currentTask: undefined }));
     return client.calls.splice(0).toSorted();
   };
   return { client, coordinator, asked };

@@ -3,6 +3,12 @@ import type { EduStreamData } from '../room/records';
 import type { StreamCoordinator as Face, SubscribeOptions } from './contract';
 import type { MediaKind, RtcClient, RtcUser } from './rtc';
 
+/**
+ * Ms. Somebody's picture and sound are announced one right after the other. Taken up together, the
+ * picture doesn't have to wait until the sound has its connection.
+ */
+const GATHERING = 10;
+
 interface CoordinatorEvents {
   /** A picture has begun to arrive, or has ended by our own wish. */
   'user-published': [user: RtcUser, mediaType: 'video'];
@@ -128,7 +134,7 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> implements Fac
     const oldSnapshot = this.makeSnapshot();
     change();
     this.queueTasks.push({ oldSnapshot, newSnapshot: this.makeSnapshot() });
-    void this.runNextTask();
+    if (this.queueTasks.length === 1) setTimeout(() => void this.runNextTask(), GATHERING);
   }
 
   private async runNextTask(): Promise<void> {

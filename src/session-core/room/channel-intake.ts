@@ -22,6 +22,7 @@ function takeIn(data: EduDataController, text: string): void {
     EduLogger.warn('using old version');
     return;
   }
+  EduLogger.debug('[EDU-STATE] [ClassRoom Manager] appendBuffer in Raw Message ', message.sequence);
   data.appendBuffer({ seqId: message.sequence, cmd: message.cmd, data: message.data });
   data.asyncBatchUpdateData(BURST_MS);
 }
@@ -37,10 +38,8 @@ export const channelIntake =
     } catch (cause) {
       const error = GenericErrorWrapper(cause);
       EduLogger.error('[EDU-STATE] onChannelMessageHandler: === :begin');
-      EduLogger.error(
-        `[EDU-STATE] onChannelMessageHandler, code: ${error.code} message: ${error.message}`,
-        cause,
-      );
+      EduLogger.error(`[EDU-STATE] onChannelMessageHandler, code: ${error.code} message: ${error.message}`);
+      EduLogger.error(cause);
       EduLogger.error('[EDU-STATE] onChannelMessageHandler: === :end');
     }
   };

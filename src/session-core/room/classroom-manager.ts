@@ -166,6 +166,7 @@ export class EduClassroomManager implements RoomHost {
     this.data?.close();
     EduLogger.debug('leave classroom ', roomUuid);
     if (!rtmWrapper) return;
+    EduLogger.debug('leave rtm channel ', roomUuid);
     await rtmWrapper.leave({ channelName: roomUuid });
     this.eduManager._dataBuffer.delete(this.rawRoomUuid);
     EduLogger.debug('leave classroom ', roomUuid, ' success');
@@ -189,8 +190,8 @@ export class EduClassroomManager implements RoomHost {
   }
 
   private async _join(params: JoinParams): Promise<void> {
-    const { roomUuid, data } = this;
-    if (!data) throw GenericErrorWrapper('the classroom was left');
+    const { roomUuid } = this;
+    this.requireData();
     EduLogger.debug('[EDU-STATE] [ClassRoom Manager] join classroom ', roomUuid);
     const entry = await this.prepareRoomJoin(params);
     EduLogger.debug(
@@ -200,22 +201,32 @@ export class EduClassroomManager implements RoomHost {
     );
     const { rtmWrapper } = this;
     if (!rtmWrapper) return;
+    const data = this.requireData();
     data.setLocalData(entry);
     await this.joinChannel(rtmWrapper, data);
     await data.syncFullSequence();
-    data.BatchUpdateData();
+    this.requireData().BatchUpdateData();
     this.joinedUserService = new EduUserService(this);
     EduLogger.debug('join classroom ', roomUuid, ' success');
+  }
+
+  /** Asked again after each wait of the join: the classroom may be left while it is being entered. */
+  private requireData(): EduDataController {
+    if (!this.data) throw GenericErrorWrapper('the classroom was left');
+    return this.data;
   }
 
   /** Heard from the first moment on: what comes before the snapshot waits for it. */
   private async joinChannel(rtmWrapper: RtmWrapper, data: EduDataController): Promise<void> {
     const name = { channelName: this.roomUuid };
     const [channel, observer] = rtmWrapper.createObserverChannel(name);
+    EduLogger.debug('[EDU-STATE] add ChannelMessage onChannelMessageHandler');
     observer.on('ChannelMessage', channelIntake(this.roomUuid, data));
     EduLogger.debug('[EDU-STATE] join');
     await rtmWrapper.join(channel, observer, name);
     EduLogger.debug('[EDU-STATE] join success');
     this.observer = observer;
+    // The leave came too early to find the channel.
+    if (!this.data) await this.leave();
   }
 }

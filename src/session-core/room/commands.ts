@@ -57,7 +57,7 @@ const APPLY: { [C in keyof Payloads]: Apply<Payloads[C]> } = {
   initState(room, { roomInfo, roomState, roomProperties, users }) {
     room.setRoomInfo(roomInfo);
     if (roomState) room.setRoomStatus(MessageSerializer.roomStatus(roomState));
-    room.replaceRoomProperties(roomProperties ?? {});
+    if (roomProperties) room.replaceRoomProperties(roomProperties);
     room.setRawUsers(users);
   },
   courseState(room, { state, startTime }, { cause }) {

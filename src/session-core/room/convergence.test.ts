@@ -57,7 +57,10 @@ function expected(lesson: LossyClass, localUuid: string): ReturnType<typeof show
 }
 
 /** A seed that failed once is kept here, with what it showed. */
-const KNOWN: [seed: number, lesson: string][] = [[1576, 'a reply that came after newer messages']];
+const KNOWN: [seed: number, lesson: string][] = [
+  [1576, 'a reply that came after newer messages'],
+  [269559640, 'a reply that came after a snapshot with the end of its stream'],
+];
 const fresh = Array.from({ length: 30 }, (_, i): [number, string] => [(Date.now() + i * 7919) % 1e9, 'new']);
 
 test.each([...KNOWN, ...fresh])(

@@ -136,6 +136,31 @@ test('what was said while the connection was away is heard before the snapshot h
   expect(applied()).toEqual([]);
 });
 
+test('a snapshot asked for while an older one is on its way is fetched as well', async () => {
+  await room.join(10);
+  let answer: (snapshot: ReturnType<typeof snapshotAt>) => void = () => {};
+  room.syncSnapShot.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const first = room.data.syncData(true, 300);
+  // The connection broke once more: message 11 reached nobody here.
+  await room.data.syncData(true, 300);
+  room.syncSnapShot.mockResolvedValue(snapshotAt(11, { roomProperties: { n11: true } }));
+  answer(snapshotAt(10));
+  await first;
+  await wait(300);
+  expect(applied()).toEqual(['n11']);
+});
+
+test('a room that was left hears nothing of a snapshot that comes late', async () => {
+  room.enter();
+  room.syncSnapShot.mockImplementation(async () => {
+    room.data.close();
+    return snapshotAt(10, { roomProperties: { late: true } });
+  });
+  await room.data.syncFullSequence();
+  room.data.BatchUpdateData();
+  expect(applied()).toEqual([]);
+});
+
 test('a service that names the same page again does not hold the room up', async () => {
   await room.join(10);
   room.syncSequence.mockResolvedValue({ list: [numbered(11), numbered(12)], nextId: 11 });

@@ -32,9 +32,9 @@ export interface RoomHost extends EventSink {
  * snapshot takes its place.
  */
 export class EduDataController extends RoomModel {
+  syncingData = false;
   private readonly buffer = new SequenceBuffer(() => this.fire('seqIdChanged', this.seqIds));
-  private syncing?: 'snapshot' | 'missed';
-  /** Asked for while missed messages were being fetched, or refused even by the last attempt. */
+  /** Asked for while a sync was running, or refused even by the last attempt. */
   private snapshotOwed = false;
   private syncTimer?: ReturnType<typeof setTimeout>;
   private retryTimer?: ReturnType<typeof setTimeout>;
@@ -48,10 +48,6 @@ export class EduDataController extends RoomModel {
 
   get curSeqId(): number | null {
     return this.buffer.current;
-  }
-
-  get syncingData(): boolean {
-    return Boolean(this.syncing);
   }
 
   get missingSeqId(): boolean {
@@ -87,9 +83,10 @@ export class EduDataController extends RoomModel {
 
   /** Never rejects. One sync runs at a time. */
   async syncData(full: boolean, delay: number): Promise<void> {
-    if (this.syncing) {
+    if (this.syncingData) {
       EduLogger.warn('already syncing data');
-      if (full && this.syncing === 'missed') this.snapshotOwed = true;
+      // The running one may have been answered before the reason for this one.
+      if (full) this.snapshotOwed = true;
       return;
     }
     await this.runSync(full);
@@ -149,7 +146,10 @@ export class EduDataController extends RoomModel {
   }
 
   private applyReady(): { cmd: number; error: unknown }[] {
+    if (this.closed) return [];
     const { ready, missing } = this.buffer.take();
+    const { waitingIds } = this.buffer;
+    EduLogger.info(`[${this.tag}] [seqId] fetch bufferMap `, waitingIds, ' taskBuffer ', ready.length);
     if (missing) this.startSync(false);
     return ready.flatMap((entry) => {
       EduLogger.info('[seqId] data ', JSON.stringify(entry));
@@ -171,10 +171,10 @@ export class EduDataController extends RoomModel {
   }
 
   private async runSync(full: boolean): Promise<void> {
-    this.syncing = full ? 'snapshot' : 'missed';
+    this.syncingData = true;
     if (full) this.snapshotOwed = false;
     await (full ? this.syncFullSequence() : this.syncFromCurrentSequenceId());
-    this.syncing = undefined;
+    this.syncingData = false;
   }
 
   private async fetchMissed(): Promise<void> {

@@ -186,6 +186,7 @@ export class EduManager extends Emitter<EduManagerEvents> {
       EduLogger.info('[rtm] MessageFromPeer', message);
       readPeerMessage(message.message.text ?? '', this);
     });
+    EduLogger.debug('rtm login userUuid: ', userUuid, ' success');
     await wrapper.login({ userUuid, rtmToken, appId, uploadLog: true, area: [rtmArea] });
     EduLogger.debug('login userUuid: ', userUuid, ' success');
     this.messaging = wrapper;
@@ -195,7 +196,11 @@ export class EduManager extends Emitter<EduManagerEvents> {
   private async followConnection(wrapper: RtmWrapper, change: ConnectionEvent): Promise<void> {
     EduLogger.info('[rtm] ConnectionStateChanged', change);
     const { prevConnectionState, connectionState } = wrapper;
-    if (prevConnectionState === 'RECONNECTING' && connectionState === 'CONNECTED') await this.resync();
+    if (prevConnectionState === 'RECONNECTING' && connectionState === 'CONNECTED') {
+      await this.resync();
+      // Logged out meanwhile: the reports may count for the next session already.
+      if (this.messaging !== wrapper) return;
+    }
     reportService.updateConnectionState(wrapper.connectionState);
     this.fire('ConnectionStateChanged', change);
   }

@@ -171,6 +171,13 @@ export abstract class LocalPresence extends RoomRecord {
     return this.isMainStream(streamUuid) ? 'main' : undefined;
   }
 
+  /** Also of a local stream that isn't listed: a reply from before its end would show it again. */
+  protected noteEnd({ stream: { streamUuid }, ts }: EduStreamData): void {
+    const type = this.typeOf(streamUuid);
+    const own = type && this.cached[type];
+    own?.updateTime(Math.max(own.ts, ts));
+  }
+
   protected abstract countUsers(): void;
 
   protected forgetLocalUser(): void {

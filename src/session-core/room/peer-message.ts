@@ -24,6 +24,7 @@ export function readPeerMessage(text: string, events: Emitter<EduManagerEvents>)
     EduLogger.info(`custom chat message, PeerMessage.${cmd}: `, data, requestId);
     events.emit('user-chat-message', { message: MessageSerializer.getEduTextMessage(data) });
   } else if (cmd === EduPeerMessageCmdType.customMessage) {
+    EduLogger.info(`subscribe custom，PeerMessage.${cmd}: `, data);
     const message = MessageSerializer.getEduCustomMessage(data);
     EduLogger.info('custom peer message, user-message', message);
     events.emit('user-message', { message });

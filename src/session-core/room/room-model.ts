@@ -160,10 +160,10 @@ export class RoomModel extends LocalPresence {
 
   private dropStream(entry: EduStreamData, change: Change, by: string): void {
     const { streamUuid } = entry.stream;
+    this.noteEnd(entry);
     const known = this.streams.get(streamUuid);
     if (!known) return;
     if (this.isLocalStreams(known)) {
-      known.updateTime(entry.ts);
       this.removeLocalStream(streamUuid, change, `${by}[${change.seqId}]`);
       return;
     }

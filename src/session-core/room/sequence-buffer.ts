@@ -36,7 +36,11 @@ export class SequenceBuffer {
   get blocked(): boolean {
     const { current } = this;
     if (!current || this.entries.has(current + 1)) return false;
-    return [...this.entries.keys()].some((seqId) => seqId > current);
+    return this.waitingIds.some((seqId) => seqId > current);
+  }
+
+  get waitingIds(): number[] {
+    return [...this.entries.keys()];
   }
 
   append(entry: RoomEntry, final = false): void {
@@ -55,6 +59,7 @@ export class SequenceBuffer {
     const ready: RoomEntry[] = [];
     for (const entry of this.waiting()) {
       if (!this.follows(entry)) {
+        EduLogger.info('[seqId] greaterThanSeqId, is consequence');
         EduLogger.warn('is consequence', this.current);
         return { ready, missing: true };
       }

@@ -1,9 +1,13 @@
+import { colord, extend } from 'colord';
+import a11y from 'colord/plugins/a11y';
 import type { CSSProperties, ReactNode } from 'react';
 import type { CursorAdapter } from '../../whiteboard/contract/screen';
 import type { MemberDisplayer } from '../../whiteboard/contract/trigger';
 
+extend([a11y]);
+
 /** What a member of the classroom tells the others of itself. */
-export interface CursorPayload {
+interface CursorPayload {
   userId: string;
   avatar: string;
   cursorName: string;
@@ -11,13 +15,16 @@ export interface CursorPayload {
   disappearCursor: boolean;
 }
 
+/** Pens may be as light as white. */
+const readableOn = (color: string) => (colord(color).isReadable('#fff') ? '#fff' : '#000');
+
 /** Right below the pointer's tip, in the member's colour. */
 const labelStyle = (color: string): CSSProperties => ({
   transform: 'translate(8px, 8px)',
   padding: '1px 6px',
   borderRadius: 4,
   background: color,
-  color: '#fff',
+  color: readableOn(color),
   font: '12px/16px sans-serif',
   width: 'max-content',
 });

@@ -8,7 +8,7 @@ import { BoardState } from './board-state';
 import { getResourcePath } from './resource-path';
 
 /** A page of a tab, for those who come later: where each tab was left. */
-export interface RoomSceneInfo {
+interface RoomSceneInfo {
   contextPath: string;
   index: number;
   sceneName: string;

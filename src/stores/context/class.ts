@@ -1,3 +1,4 @@
+import { pick } from '../../base/pick';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { ClassState } from '../../services/enums';
 import type {
@@ -14,97 +15,56 @@ import { useAppStore, useRoomStore, useSceneStore, useSmallClassStore, useUIStor
 /** What happens in the class: who is there, who speaks, who raises a hand. */
 
 export function useChatContext(): ChatContext {
-  const { sceneVideoConfig, muteChat, unmuteChat, canChatting } = useSceneStore();
-  const { chatCollapse, toggleChatMinimize } = useUIStore();
-  const { chatMessageList, getHistoryChatMessage, sendMessage, addChatMessage, unreadMessageCount } =
-    useRoomStore();
+  const scene = useSceneStore();
+  const room = useRoomStore();
   return {
-    isHost: sceneVideoConfig.isHost,
-    messageList: chatMessageList,
-    getHistoryChatMessage,
-    sendMessage,
-    addChatMessage,
-    unreadMessageCount,
-    muteChat,
-    unmuteChat,
-    canChatting,
-    chatCollapse,
-    toggleChatMinimize,
+    isHost: scene.sceneVideoConfig.isHost,
+    messageList: room.chatMessageList,
+    ...pick(room, 'getHistoryChatMessage', 'sendMessage', 'addChatMessage', 'unreadMessageCount'),
+    ...pick(scene, 'muteChat', 'unmuteChat', 'canChatting'),
+    ...pick(useUIStore(), 'chatCollapse', 'toggleChatMinimize'),
   };
 }
 
 export function useRoomContext(): RoomContext {
-  const { destroyRoom } = useAppStore();
-  const { removeDialog } = useUIStore();
-  const { join, kickOutBan, kickOutOnce, liveClassStatus } = useRoomStore();
   const scene = useSceneStore();
-  const { sceneType, roomInfo, startNativeScreenShareBy } = scene;
-  const { muteVideo, unmuteVideo, muteAudio, unmuteAudio } = scene;
-  const { teacherAcceptHandsUp, teacherRejectHandsUp, handsUpStudentList, processUserCount } =
-    useSmallClassStore();
+  const room = useRoomStore();
   return {
-    sceneType,
-    roomInfo,
+    ...pick(scene, 'sceneType', 'roomInfo', 'startNativeScreenShareBy'),
+    ...pick(scene, 'muteVideo', 'unmuteVideo', 'muteAudio', 'unmuteAudio'),
     isCourseStart: scene.classState !== ClassState.beforeStart,
-    joinRoom: join,
-    destroyRoom,
-    kickOutBan,
-    kickOutOnce,
-    liveClassStatus,
-    startNativeScreenShareBy,
-    muteVideo,
-    unmuteVideo,
-    muteAudio,
-    unmuteAudio,
-    removeDialog,
-    teacherAcceptHandsUp,
-    teacherRejectHandsUp,
-    handsUpStudentList,
-    processUserCount,
+    joinRoom: room.join,
+    ...pick(room, 'kickOutBan', 'kickOutOnce', 'liveClassStatus'),
+    ...pick(useAppStore(), 'destroyRoom'),
+    ...pick(useUIStore(), 'removeDialog'),
+    ...pick(room.smallClassStore, 'teacherAcceptHandsUp', 'teacherRejectHandsUp'),
+    ...pick(room.smallClassStore, 'handsUpStudentList', 'processUserCount'),
   };
 }
 
 export function useRoomDiagnosisContext(): RoomDiagnosisContext {
-  const { navigationState } = useRoomStore();
-  return { navigationState };
+  return pick(useRoomStore(), 'navigationState');
 }
 
 export function useUserListContext(): UserListContext {
-  const { roomInfo } = useAppStore();
-  const { userList } = useSceneStore();
   const small = useSmallClassStore();
-  const { role, rosterUserList, teacherName, acceptedList } = small;
-  const { handleRosterClick, revokeCoVideo, teacherAcceptHandsUp } = small;
   return {
-    localUserUuid: roomInfo.userUuid,
-    myRole: role,
-    rosterUserList,
-    teacherName,
-    handleRosterClick,
-    revokeCoVideo,
-    teacherAcceptHandsUp,
-    acceptedUserList: acceptedList,
-    userList,
+    localUserUuid: useAppStore().roomInfo.userUuid,
+    myRole: small.role,
+    ...pick(small, 'rosterUserList', 'teacherName'),
+    ...pick(small, 'handleRosterClick', 'revokeCoVideo', 'teacherAcceptHandsUp'),
+    acceptedUserList: small.acceptedList,
+    ...pick(useSceneStore(), 'userList'),
   };
 }
 
 export function useHandsUpContext(): HandsUpContext {
   const small = useSmallClassStore();
-  const { teacherUuid, handsUpState, teacherHandsUpState, onlineUserCount, processUserCount } = small;
-  const { handsUpStudentList, coVideoUsers } = small;
-  const { studentHandsUp, studentCancelHandsUp, teacherAcceptHandsUp, teacherRejectHandsUp } = small;
   return {
-    teacherUuid,
-    handsUpState,
-    teacherHandsUpState,
-    studentHandsUp,
-    studentCancelHandsUp,
-    handsUpStudentList,
-    coVideoUsers,
-    onlineUserCount,
-    processUserCount,
-    teacherAcceptHandsUp,
-    teacherRejectHandsUp,
+    ...pick(small, 'teacherUuid', 'onlineUserCount', 'processUserCount', 'coVideoUsers'),
+    ...pick(small, 'handsUpState', 'teacherHandsUpState', 'handsUpStudentList'),
+    ...pick(small, 'studentHandsUp', 'studentCancelHandsUp'),
+    ...pick(small, 'teacherAcceptHandsUp', 'teacherRejectHandsUp'),
   };
 }
 
@@ -124,7 +84,6 @@ export function useRecordingContext(): RecordingContext {
 
 export function usePrivateChatContext(): PrivateChatContext {
   const { roomUuid } = useRoomStore().roomInfo;
-  const { hasPrivateConversation, inPrivateConversation } = useSmallClassStore();
   return {
     async onStartPrivateChat(userUuid) {
       await eduSDKApi.startPrivateChat(roomUuid, userUuid);
@@ -132,7 +91,6 @@ export function usePrivateChatContext(): PrivateChatContext {
     async onStopPrivateChat(userUuid) {
       await eduSDKApi.stopPrivateChat(roomUuid, userUuid);
     },
-    hasPrivateConversation,
-    inPrivateConversation,
+    ...pick(useSmallClassStore(), 'hasPrivateConversation', 'inPrivateConversation'),
   };
 }

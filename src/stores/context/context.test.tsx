@@ -1,9 +1,10 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, render, renderHook, screen } from '@testing-library/react';
 import { observer } from 'mobx-react-lite';
 import { expect, test } from 'vitest';
 import { Member } from '../testing/member';
 import { useChatContext, useRoomContext } from './class';
 import { CoreContext } from './core-context';
+import { useMediaContext } from './media';
 import { useVideoControlContext } from './tiles';
 
 test('a screen redraws when the class changes, and keeps the functions it was handed', () => {
@@ -34,4 +35,14 @@ test('a screen redraws when the class changes, and keeps the functions it was ha
   act(() => store.uiStore.toggleChatMinimize());
   act(() => store.uiStore.toggleChatMinimize());
   expect(screen.getByText('hello,again 0')).toBeTruthy();
+});
+
+test('whoever chooses a camera that does not open is told', async () => {
+  const { store, media, told } = Member.offline('amy');
+  media.hold = () => Promise.reject(new Error('in use'));
+  const { result } = renderHook(() => useMediaContext(), {
+    wrapper: ({ children }) => <CoreContext value={store}>{children}</CoreContext>,
+  });
+  await result.current.changeDevice('camera', 'other');
+  expect(told).toEqual(['toast.media_method_call_failed']);
 });

@@ -1,13 +1,15 @@
 import { useCallback, useState } from 'react';
-import { GenericErrorWrapper } from '../../session-core';
+import { pick } from '../../base/pick';
 import type {
   DeviceTestError,
   MediaContext,
   PretestContext,
+  PretestStore,
   ScreenShareContext,
   StreamContext,
   StreamListContext,
 } from '../contract';
+import { fireMediaToast } from '../ui/error-toast';
 import {
   useAppStore,
   useBoardStore,
@@ -21,41 +23,33 @@ import {
 /** Streams, devices and the shared screen. */
 
 export function useStreamContext(): StreamContext {
-  const { streamList } = useSceneStore();
-  return { streamList };
+  return pick(useSceneStore(), 'streamList');
 }
 
 export function useStreamListContext(): StreamListContext {
-  const { streamList, cameraEduStream, teacherStream, studentStreams, ...actions } = useStreams();
-  const { grantUserPermission, revokeUserPermission } = useBoardStore();
+  const scene = useSceneStore();
   return {
-    streamList,
-    localStream: cameraEduStream,
-    teacherStream,
-    studentStreams,
+    ...pick(scene, 'streamList', 'teacherStream', 'studentStreams'),
+    ...pick(scene, 'muteAudio', 'unmuteAudio', 'muteVideo', 'unmuteVideo'),
+    localStream: scene.cameraEduStream,
     onPodiumStudentStreams: useSmallClassStore().studentStreams,
-    ...actions,
-    grantUserPermission,
-    revokeUserPermission,
+    ...pick(useBoardStore(), 'grantUserPermission', 'revokeUserPermission'),
   };
-}
-
-function useStreams() {
-  const { streamList, cameraEduStream, teacherStream, studentStreams } = useSceneStore();
-  const { muteAudio, unmuteAudio, muteVideo, unmuteVideo } = useSceneStore();
-  const actions = { muteAudio, unmuteAudio, muteVideo, unmuteVideo };
-  return { streamList, cameraEduStream, teacherStream, studentStreams, ...actions };
 }
 
 export function useScreenShareContext(): ScreenShareContext {
-  const { customScreenShareItems, screenShareStream, screenEduStream, startOrStopSharing } = useSceneStore();
+  const scene = useSceneStore();
   return {
-    nativeAppWindowItems: customScreenShareItems,
-    screenShareStream,
-    screenEduStream,
-    startOrStopSharing,
+    nativeAppWindowItems: scene.customScreenShareItems,
+    ...pick(scene, 'screenShareStream', 'screenEduStream', 'startOrStopSharing'),
   };
 }
+
+/** What there is to choose from, and what was chosen. */
+const deviceLists = (store: PretestStore) => ({
+  ...pick(store, 'cameraList', 'microphoneList', 'speakerList', 'microphoneLevel'),
+  ...pick(store, 'cameraId', 'microphoneId', 'speakerId'),
+});
 
 /** The test reports its failures to the handler. */
 const reported = (): void => {};
@@ -79,21 +73,10 @@ export function usePretestContext(): PretestContext {
       unsubscribe();
     };
   }, [store]);
-  const { cameraList, microphoneList, speakerList, cameraId, microphoneId, speakerId } = store;
-  const { changeTestCamera, changeTestMicrophone, changeTestMicrophoneVolume, changeTestSpeakerVolume } =
-    store;
   return {
-    cameraList,
-    microphoneList,
-    speakerList,
-    cameraId,
-    microphoneId,
-    speakerId,
-    microphoneLevel: store.microphoneLevel,
-    changeTestCamera,
-    changeTestMicrophone,
-    changeTestMicrophoneVolume,
-    changeTestSpeakerVolume,
+    ...deviceLists(store),
+    ...pick(store, 'changeTestCamera', 'changeTestMicrophone'),
+    ...pick(store, 'changeTestMicrophoneVolume', 'changeTestSpeakerVolume'),
     startPretestCamera: store.openTestCamera,
     stopPretestCamera: store.closeTestCamera,
     startPretestMicrophone: store.openTestMicrophone,
@@ -108,11 +91,9 @@ export function usePretestContext(): PretestContext {
 }
 
 export function useMediaContext(): MediaContext {
-  const { isDesktopShell } = useAppStore();
-  const { cpuUsage, networkQuality, delay, localPacketLostRate, enableMediaEncryption } = useMediaStore();
-  const { removeDialog, fireToast } = useUIStore();
+  const media = useMediaStore();
+  const ui = useUIStore();
   const store = usePretestStore();
-  const { cameraList, microphoneList, speakerList, cameraId, microphoneId, speakerId } = store;
   const changeDevice = useCallback(
     async (kind: string, deviceId: string) => {
       try {
@@ -120,10 +101,10 @@ export function useMediaContext(): MediaContext {
         if (kind === 'microphone') await store.changeMicrophone(deviceId);
         if (kind === 'speaker') await store.changeTestSpeaker(deviceId);
       } catch (error) {
-        fireToast('toast.switch_camera_failed', { reason: GenericErrorWrapper(error) });
+        fireMediaToast(ui, error);
       }
     },
-    [store, fireToast],
+    [store, ui],
   );
   const changeAudioVolume = useCallback(
     async (kind: string, volume: number) => {
@@ -133,21 +114,13 @@ export function useMediaContext(): MediaContext {
     [store],
   );
   return {
-    isNative: isDesktopShell,
-    cpuUsage,
-    networkQuality,
-    networkLatency: delay,
-    packetLostRate: localPacketLostRate,
-    enableMediaEncryption,
-    cameraList,
-    microphoneList,
-    speakerList,
-    cameraId,
-    microphoneId,
-    speakerId,
-    cameraRenderer: store.cameraRenderer,
-    microphoneLevel: store.microphoneLevel,
-    removeDialog,
+    isNative: useAppStore().isDesktopShell,
+    ...pick(media, 'cpuUsage', 'networkQuality', 'enableMediaEncryption'),
+    networkLatency: media.delay,
+    packetLostRate: media.localPacketLostRate,
+    ...deviceLists(store),
+    ...pick(store, 'cameraRenderer'),
+    ...pick(ui, 'removeDialog'),
     changeDevice,
     changeAudioVolume,
   };

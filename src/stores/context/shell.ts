@@ -1,3 +1,4 @@
+import { pick } from '../../base/pick';
 import type { AppPlugin, AppPluginsContext, GlobalContext } from '../contract';
 import { useAppStore, useBoardStore, useRoomStore, useUIStore } from './core-context';
 
@@ -5,29 +6,16 @@ import { useAppStore, useBoardStore, useRoomStore, useUIStore } from './core-con
 
 export function useGlobalContext(): GlobalContext {
   const { params } = useAppStore();
-  const { isFullScreen } = useBoardStore();
   const ui = useUIStore();
-  const { loading, toast$, dialog$, toastQueue, dialogQueue, checked, updateChecked } = ui;
-  const { addDialog, removeDialog, addToast, removeToast, fireToast, fireDialog } = ui;
   return {
-    loading,
-    addDialog,
-    removeDialog,
-    dialogQueue,
-    addToast,
-    removeToast,
-    toastQueue,
-    fireToast,
-    fireDialog,
-    toast$,
-    toastEventObserver: toast$,
-    dialogEventObserver: dialog$,
-    checked,
-    updateChecked,
-    isFullScreen,
+    ...pick(ui, 'loading', 'checked', 'updateChecked'),
+    ...pick(ui, 'addDialog', 'removeDialog', 'dialogQueue', 'fireDialog'),
+    ...pick(ui, 'addToast', 'removeToast', 'toastQueue', 'fireToast', 'toast$'),
+    toastEventObserver: ui.toast$,
+    dialogEventObserver: ui.dialog$,
+    ...pick(useBoardStore(), 'isFullScreen'),
     params,
-    mainPath: params.mainPath,
-    language: params.language,
+    ...pick(params, 'mainPath', 'language'),
   };
 }
 

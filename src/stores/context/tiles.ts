@@ -1,16 +1,20 @@
 import { useMemo } from 'react';
+import { pick } from '../../base/pick';
 import type { SmallClassVideoControlContext, VideoControlContext } from '../contract';
 import type { AppStore } from '../root/app-store';
-import { switchCamera, switchMicrophone } from '../small-class';
+import { switchDevice } from '../small-class/switch-device';
+import { fireMediaToast } from '../ui/error-toast';
 import { useAppStore, useSceneStore, useSmallClassStore } from './core-context';
 
 /** The video tiles and what their buttons do. The board and the podium obey only whoever leads the class. */
 
 function tileActions(store: AppStore) {
-  const { sceneStore, boardStore, roomStore } = store;
+  const { sceneStore, boardStore, roomStore, uiStore } = store;
+  /** A click on a button has nobody who would catch its failure. */
+  const orTell = (change: Promise<void>) => change.catch((error: unknown) => fireMediaToast(uiStore, error));
   return {
-    onCameraClick: (userUuid: string) => switchCamera(store, userUuid),
-    onMicClick: (userUuid: string) => switchMicrophone(store, userUuid),
+    onCameraClick: (userUuid: string) => orTell(switchDevice(sceneStore, 'camera', userUuid)),
+    onMicClick: (userUuid: string) => orTell(switchDevice(sceneStore, 'mic', userUuid)),
     async onWhiteboardClick(userUuid: string) {
       if (!sceneStore.isHost) return;
       if (boardStore.grantUsers.includes(userUuid)) await boardStore.revokeUserPermission(userUuid);
@@ -36,33 +40,23 @@ function useTileActions() {
 const noStar = async (): Promise<void> => {};
 
 export function useVideoControlContext(): VideoControlContext {
-  const { teacherStream, studentStreams, sceneVideoConfig, isHost } = useSceneStore();
-  const { acceptedList } = useSmallClassStore();
+  const scene = useSceneStore();
   return {
-    teacherStream,
-    studentStreams,
-    firstStudent: studentStreams[0],
-    sceneVideoConfig,
-    isHost,
+    ...pick(scene, 'teacherStream', 'studentStreams', 'sceneVideoConfig', 'isHost'),
+    firstStudent: scene.studentStreams[0],
     ...useTileActions(),
     onSendStar: noStar,
-    canHoverHideOffAllPodium: acceptedList.length > 0,
+    canHoverHideOffAllPodium: useSmallClassStore().acceptedList.length > 0,
   };
 }
 
 export function useSmallClassVideoControlContext(): SmallClassVideoControlContext {
-  const { teacherStream, sceneVideoConfig } = useSceneStore();
   const { studentStreams, sendReward } = useSmallClassStore();
-  const { onCameraClick, onMicClick, onWhiteboardClick, onOffPodiumClick } = useTileActions();
   return {
-    teacherStream,
+    ...pick(useSceneStore(), 'teacherStream', 'sceneVideoConfig'),
     studentStreams,
     firstStudent: studentStreams[0],
-    sceneVideoConfig,
-    onCameraClick,
-    onMicClick,
-    onWhiteboardClick,
-    onOffPodiumClick,
+    ...pick(useTileActions(), 'onCameraClick', 'onMicClick', 'onWhiteboardClick', 'onOffPodiumClick'),
     onSendStar: sendReward,
   };
 }

@@ -56,7 +56,7 @@ export interface StreamListContext extends DeviceActions {
   revokeUserPermission: UserAction;
 }
 
-export interface PretestContext extends Pick<
+type DeviceLists = Pick<
   PretestStore,
   | 'cameraList'
   | 'microphoneList'
@@ -65,11 +65,14 @@ export interface PretestContext extends Pick<
   | 'microphoneId'
   | 'speakerId'
   | 'microphoneLevel'
-  | 'changeTestCamera'
-  | 'changeTestMicrophone'
-  | 'changeTestMicrophoneVolume'
-  | 'changeTestSpeakerVolume'
-> {
+>;
+
+type DeviceTests = Pick<
+  PretestStore,
+  'changeTestCamera' | 'changeTestMicrophone' | 'changeTestMicrophoneVolume' | 'changeTestSpeakerVolume'
+>;
+
+export interface PretestContext extends DeviceLists, DeviceTests {
   startPretestCamera: PretestStore['openTestCamera'];
   stopPretestCamera: PretestStore['closeTestCamera'];
   startPretestMicrophone: PretestStore['openTestMicrophone'];
@@ -239,17 +242,7 @@ export interface VideoControlContext extends SmallClassVideoControlContext {
   canHoverHideOffAllPodium: boolean;
 }
 
-export interface MediaContext extends Pick<
-  PretestStore,
-  | 'cameraList'
-  | 'microphoneList'
-  | 'speakerList'
-  | 'cameraId'
-  | 'microphoneId'
-  | 'speakerId'
-  | 'cameraRenderer'
-  | 'microphoneLevel'
-> {
+export interface MediaContext extends DeviceLists, Pick<PretestStore, 'cameraRenderer'> {
   isNative: boolean;
   cpuUsage: number;
   networkQuality: MediaStore['networkQuality'];

@@ -80,10 +80,12 @@ function followDevices(store: MediaStore): void {
   const refresh = (part: { video?: boolean; audio?: boolean }) => () =>
     void pretestStore.loadDevices(part).then(() => restoreDevices(store));
   const microphones = debounced(QUIET_AFTER_PLUG, () => {
+    BizLogger.info('audio device changed');
     if (appStore.isNotInvisible) uiStore.fireToast('toast.audio_equipment_has_changed');
     refresh({ audio: true })();
   });
   const cameras = debounced(QUIET_AFTER_PLUG, () => {
+    BizLogger.info('video device changed');
     uiStore.fireToast('toast.video_equipment_has_changed');
     refresh({ video: true })();
   });

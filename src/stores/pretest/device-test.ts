@@ -86,7 +86,8 @@ export abstract class DeviceTest extends DeviceLists {
       await this.mediaService.openTestMicrophone({ deviceId: this.listedMicrophoneId });
       if (this.isDesktopShell && enableRecording)
         this.engine.startAudioRecordingDeviceTest(NATIVE_LEVEL_INTERVAL);
-      this.updateTestMicrophoneLabel();
+      // Closed before the microphone had opened: the choice stands as it was.
+      if (this.isDesktopShell || this.mediaService.web.microphoneTestTrack) this.updateTestMicrophoneLabel();
     });
   }
 
@@ -114,7 +115,12 @@ export abstract class DeviceTest extends DeviceLists {
   }
 
   updateTestMicrophoneLabel(): void {
-    if (this.isWeb) runInAction(() => (this._microphoneTrack = this.mediaService.web.microphoneTestTrack));
+    if (this.isWeb) {
+      const { microphoneTestTrack } = this.mediaService.web;
+      // Closed before the microphone had opened: the choice stands as it was.
+      if (!microphoneTestTrack) return;
+      runInAction(() => (this._microphoneTrack = microphoneTestTrack));
+    }
     this.updateMicrophoneLabel(this.mediaService.getTestMicrophoneLabel());
   }
 

@@ -16,6 +16,7 @@ import {
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import { type RoomType, sceneRole } from '../../wire/rest';
 import type { BoardAccess } from '../contract';
+import { fireMediaToast } from '../ui/error-toast';
 import { listenToClass } from './class-events';
 import type { RoomStore } from './index';
 import { syncDevices, syncMainStream } from './local-streams';
@@ -166,10 +167,9 @@ async function tryDevices(store: RoomStore, visit: Visit, open: () => Promise<vo
   const { isNotInvisible, uiStore } = store.appStore;
   try {
     await open();
-  } catch (cause) {
-    const { message: reason } = GenericErrorWrapper(cause);
-    if (isNotInvisible && !visit.isOver) uiStore.fireToast('toast.media_method_call_failed', { reason });
-    BizLogger.warn(reason);
+  } catch (error) {
+    if (isNotInvisible && !visit.isOver) fireMediaToast(uiStore, error);
+    BizLogger.warn(GenericErrorWrapper(error).message);
   }
   visit.check();
 }

@@ -6,6 +6,7 @@ import type { EduClassroomManager } from '../../session-core/room/classroom-mana
 import type { LocalStreamRemovedEvent, LocalStreamUpdatedEvent } from '../../session-core/room/events';
 import type { ChangeOrigin, EduStream } from '../../session-core/room/records';
 import type { ToastEvents } from '../contract';
+import { fireMediaToast } from '../ui/error-toast';
 import type { RoomStore } from './index';
 import type { Visit } from './visit';
 
@@ -114,25 +115,24 @@ export async function followLocalStream(
   try {
     await syncMainStream(store, visit, classroom, { operator, cause });
   } catch (error) {
-    const { message: reason } = GenericErrorWrapper(error);
     // What the user switches on himself fails where he did it.
     if (operator.userUuid && operator.userUuid !== store.userUuid && !visit.isOver)
-      store.appStore.uiStore.fireToast('toast.media_method_call_failed', { reason });
+      fireMediaToast(store.appStore.uiStore, error);
     throw error;
   }
 }
 
 export async function dropLocalStream(
-  { sceneStore, appStore }: RoomStore,
+  store: RoomStore,
   { type, operator, cause, seqId }: LocalStreamRemovedEvent,
 ): Promise<void> {
+  const { sceneStore, appStore } = store;
   if (!sceneStore.joiningRTC) return;
   EduLogger.info('[demo] local-stream-removed', { type, seqId, operator, cause });
   if (type !== 'main') return;
   try {
     runInAction(() => (sceneStore._cameraEduStream = undefined));
-    await sceneStore.closeCamera();
-    await sceneStore.closeMicrophone();
+    await syncDevices(store);
     if (cause.cmd === CauseCommand.handsUp)
       appStore.uiStore.fireToast('roster.close_student_co_video', { teacher: teacherLabel(operator) });
   } catch (error) {

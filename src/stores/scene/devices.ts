@@ -90,6 +90,7 @@ export abstract class SceneDevices extends SceneTiles {
 
   async muteLocalCamera(): Promise<void> {
     if (this.cameraLock || this.closingCamera) return BizLogger.warn('[demo] [camera lock] muteLocalCamera');
+    BizLogger.info('[demo] [local] muteLocalCamera');
     await this.whileBusy('closingCamera', async () => {
       try {
         if (this._cameraRenderer) await this.closeCamera();
@@ -101,6 +102,7 @@ export abstract class SceneDevices extends SceneTiles {
   }
 
   async unmuteLocalCamera(): Promise<void> {
+    BizLogger.info('[demo] [local] unmuteLocalCamera');
     if (this.cameraLock) return BizLogger.warn('[demo] [camera lock] unmuteLocalCamera');
     await this.whileBusy('openingCamera', async () => {
       const opening = this.openCamera(this.videoEncoderConfiguration);
@@ -113,6 +115,7 @@ export abstract class SceneDevices extends SceneTiles {
   }
 
   async muteLocalMicrophone(): Promise<void> {
+    BizLogger.info('[demo] [local] muteLocalMicrophone');
     if (this.microphoneLock) return BizLogger.warn('[demo] [mic lock] muteLocalMicrophone');
     await this.whileBusy('loadingMicrophone', async () => {
       try {
@@ -125,6 +128,7 @@ export abstract class SceneDevices extends SceneTiles {
   }
 
   async unmuteLocalMicrophone(): Promise<void> {
+    BizLogger.info('[demo] [local] unmuteLocalMicrophone');
     if (this.microphoneLock) return BizLogger.warn('[demo] [mic lock] unmuteLocalMicrophone');
     await this.whileBusy('loadingMicrophone', async () => {
       await this.openMicrophone();
@@ -195,12 +199,11 @@ export abstract class SceneDevices extends SceneTiles {
     userUuid = this.userUuid,
   ): Promise<void> {
     this.setBusy(work, true, userUuid);
-    BizLogger.info(`[demo] ${work}`, userUuid);
     try {
       await step();
     } catch (cause) {
       const error = GenericErrorWrapper(cause);
-      BizLogger.info(`[demo] ${work}, `, error.message);
+      BizLogger.info(`[demo] ${work} failed, `, error.message);
       throw error;
     } finally {
       this.setBusy(work, false, userUuid);
@@ -224,6 +227,7 @@ export abstract class SceneDevices extends SceneTiles {
     this.lockCamera();
     try {
       await inTime(this.cameraWish.fulfil(open).then(take), DEVICE_PATIENCE, 'the camera does not answer');
+      this.listOnce({ video: true });
     } catch (cause) {
       const error = GenericErrorWrapper(cause);
       BizLogger.warn('[demo] action in openCamera >>> openCamera', error);
@@ -244,12 +248,23 @@ export abstract class SceneDevices extends SceneTiles {
         DEVICE_PATIENCE,
         'the microphone does not answer',
       );
+      this.listOnce({ audio: true });
     } catch (error) {
       BizLogger.warn(GenericErrorWrapper(error).message);
       throw error;
     } finally {
       this.unLockMicrophone();
     }
+  }
+
+  /**
+   * For the settings of the class. Before a device is open the browser would ask for permission, only
+   * to name the others.
+   */
+  private listOnce(kind: { video?: true; audio?: true }): void {
+    const { pretestStore } = this.appStore;
+    const known = kind.video ? pretestStore.cameraList : pretestStore.microphoneList;
+    if (!known.length) pretestStore.init(kind);
   }
 
   private async tellService(states: StreamStates): Promise<void> {

@@ -36,6 +36,7 @@ export abstract class SceneRtc extends NativeSharing {
     runInAction(() => (this.joiningRTC = false));
     await Promise.all([orWarn(() => this.closeCamera()), orWarn(() => this.closeMicrophone())]);
     await orWarn(() => this.mediaService.leave());
+    console.log('toast.leave_rtc_channel');
   }
 
   async startOrStopSharing(): Promise<void> {

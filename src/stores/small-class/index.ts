@@ -1,10 +1,11 @@
 import { actionBound, makeObservable } from 'mobx';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
-import type { AppStore, BoardStore, SceneStore } from '../contract';
+import type { BoardStore } from '../contract';
 import type { RoomStore } from '../room';
 import { fireErrorToast } from '../ui/error-toast';
 import { SmallClassRoster } from './roster';
+import { switchDevice } from './switch-device';
 
 /** What teachers and students do in a class with a podium. The service's answer comes as a change of the room. */
 export class SmallClassStore extends SmallClassRoster {
@@ -57,8 +58,7 @@ export class SmallClassStore extends SmallClassRoster {
   async handleRosterClick(action: string, userUuid: string): Promise<void> {
     const row = this.rosterUserList.find(({ uid }) => uid === userUuid);
     if (!row) return;
-    if (action === 'camera') await switchCamera(this.appStore, userUuid);
-    if (action === 'mic') await switchMicrophone(this.appStore, userUuid);
+    if (action === 'camera' || action === 'mic') await switchDevice(this.sceneStore, action, userUuid);
     if (!this.isHost) return;
     if (action === 'podium')
       await (row.onPodium ? this.revokeCoVideo(userUuid) : this.teacherAcceptHandsUp(userUuid));
@@ -84,42 +84,6 @@ export class SmallClassStore extends SmallClassRoster {
       console.log(label, cause);
       throw GenericErrorWrapper(cause);
     }
-  }
-}
-
-const streamOf = ({ streamList }: SceneStore, userUuid: string) =>
-  streamList.find(({ userInfo }) => userInfo.userUuid === userUuid);
-
-type Switchboard = Pick<AppStore, 'sceneStore' | 'uiStore'>;
-
-/** Nothing happens to a user without a stream. */
-export function switchCamera(store: Switchboard, userUuid: string): Promise<void> {
-  const { sceneStore } = store;
-  const stream = streamOf(sceneStore, userUuid);
-  const isLocal = userUuid === sceneStore.userUuid;
-  return orTell(store, async () => {
-    if (stream?.hasVideo) await sceneStore.muteVideo(userUuid, isLocal);
-    else if (stream) await sceneStore.unmuteVideo(userUuid, isLocal);
-  });
-}
-
-export function switchMicrophone(store: Switchboard, userUuid: string): Promise<void> {
-  const { sceneStore } = store;
-  const stream = streamOf(sceneStore, userUuid);
-  const isLocal = userUuid === sceneStore.userUuid;
-  return orTell(store, async () => {
-    if (stream?.hasAudio) await sceneStore.muteAudio(userUuid, isLocal);
-    else if (stream) await sceneStore.unmuteAudio(userUuid, isLocal);
-  });
-}
-
-/** A click on a button has nobody who would catch its failure. */
-async function orTell({ uiStore }: Switchboard, change: () => Promise<void>): Promise<void> {
-  try {
-    await change();
-  } catch (error) {
-    const { message: reason } = GenericErrorWrapper(error);
-    uiStore.fireToast('toast.media_method_call_failed', { reason });
   }
 }
 

@@ -1,5 +1,5 @@
 import { Emitter } from '../../base/emitter';
-import type { MediaService, MediaServiceEvents } from '../../session-core/media/contract';
+import type { MediaDevice, MediaService, MediaServiceEvents } from '../../session-core/media/contract';
 
 /** A media service without a page: it tells which devices and channels the class asked for. */
 export class ScriptedMedia extends Emitter<MediaServiceEvents> {
@@ -17,6 +17,14 @@ export class ScriptedMedia extends Emitter<MediaServiceEvents> {
 
   prepare(): void {}
   enableMediaEncryptionConfig(): void {}
+
+  async getCameras(): Promise<MediaDevice[]> {
+    return [{ deviceId: 'camera', label: 'Camera', kind: 'videoinput' }];
+  }
+
+  async getMicrophones(): Promise<MediaDevice[]> {
+    return [{ deviceId: 'microphone', label: 'Microphone', kind: 'audioinput' }];
+  }
   reset(): void {}
 
   async join({ channel }: { channel: string }): Promise<void> {

@@ -2,10 +2,18 @@ import { ErrorTextMapper } from '../../services/error-texts';
 import { GenericErrorWrapper } from '../../session-core';
 import type { UIStore } from '../contract';
 
+type Teller = Pick<UIStore, 'fireToast'>;
+
 /** Tells the user why the service refused; an unknown refusal shows its code and message. */
-export function fireErrorToast(uiStore: Pick<UIStore, 'fireToast'>, cause: unknown): void {
+export function fireErrorToast(uiStore: Teller, cause: unknown): void {
   const text = ErrorTextMapper.getErrorText(GenericErrorWrapper(cause));
   if (text.result === 'error.unknown')
     uiStore.fireToast(text.result, { ...text.reason, reason: text.reason });
   else uiStore.fireToast(text.result, { reason: text.reason });
+}
+
+/** Tells the user that a camera, a microphone or a speaker didn't do as it was asked. */
+export function fireMediaToast(uiStore: Teller, cause: unknown): void {
+  const { message: reason } = GenericErrorWrapper(cause);
+  uiStore.fireToast('toast.media_method_call_failed', { reason });
 }

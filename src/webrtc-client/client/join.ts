@@ -156,8 +156,7 @@ function followBitrateLimits(client: OrvanaRTCClient): void {
   client._undoOnReset.push(() => configDistribute.off('update_bitrate_limit', apply));
 }
 
-function onJoined(client: OrvanaRTCClient, { appid, channel }: JoinRequest, uid: number): void {
-  client._appId = appid;
+function onJoined(client: OrvanaRTCClient, { channel }: JoinRequest, uid: number): void {
   client._channelName = channel;
   client._uid = uid;
   leaveOnUnload(client);

@@ -1,6 +1,7 @@
 import {
   defaultLocalAudioStats,
   defaultLocalVideoStats,
+  logger,
   randomId,
   PromiseMutex,
   SdkEventEmitter,
@@ -42,13 +43,15 @@ import * as settings from './settings';
 import * as subscribing from './subscribe';
 import { enableVolumeIndicator } from './volume-indicator';
 
+type Events = ClientEvents<RemoteUser>;
+
 const CLIENT_ID_DIGITS = 5;
 
 /**
  * One presence in one channel. Fields that begin with an underscore belong to the files of this
  * folder, which do the work; an application uses the methods and the events.
  */
-export class OrvanaRTCClient extends SdkEventEmitter<ClientEvents<RemoteUser>> {
+export class OrvanaRTCClient extends SdkEventEmitter<Events> {
   readonly _clientId = randomId(CLIENT_ID_DIGITS, 'client-');
   readonly _statsCollector = new StatsCollector(this._clientId);
   readonly _gateway: GatewayClient;
@@ -59,13 +62,12 @@ export class OrvanaRTCClient extends SdkEventEmitter<ClientEvents<RemoteUser>> {
   _joinInfo?: JoinInfo;
   /** The token, or the app id of a join without one. */
   _key?: string;
-  _appId?: string;
   _channelName?: string;
   _uid?: Uid;
   /** Ends every request of this join to the access points. */
   _requestCancelSource = new AbortController();
   /** What this join has started and a reset ends: timers and listeners. */
-  _undoOnReset: (() => void)[] = [];
+  readonly _undoOnReset: (() => void)[] = [];
   _audioVolumeIndicationInterval?: ReturnType<typeof setInterval>;
 
   _users: RemoteUser[] = [];
@@ -99,6 +101,15 @@ export class OrvanaRTCClient extends SdkEventEmitter<ClientEvents<RemoteUser>> {
   constructor(readonly _config: ClientConfig) {
     super();
     this._gateway = setUpClient(this, _config);
+  }
+
+  /** A fault in the application's listener must not pass for one of the gateway or of the network. */
+  override emit<K extends keyof Events>(event: K, ...args: Events[K]): void {
+    try {
+      super.emit(event, ...args);
+    } catch (error) {
+      logger.error(`[${this._clientId}] a listener of "${event}" failed`, error);
+    }
   }
 
   get connectionState(): GatewayConnectionState {

@@ -71,6 +71,22 @@ describe('remote users', () => {
     ).toEqual([]);
   });
 
+  it('goes on when the application fails to deal with an event', async () => {
+    client.on('user-published', () => {
+      throw new Error('a fault of the application');
+    });
+    expect(push('ON_USER_ONLINE 3', 'ON_ADD_AUDIO_STREAM 3', 'ON_USER_ONLINE 4')).toContain('joined 4');
+    client._gateway.signal.removeAllListeners('is_p2p_dis');
+    ScriptedSocket.newest.drop();
+    await pass(500);
+    ScriptedSocket.newest.open();
+    const peer = { uid: 5, uint_id: 5, audio_enable_local: true, video_enable_local: true, audio: true };
+    await ScriptedSocket.newest.answer('REJOIN', { peers: [peer] });
+    await pass(1000);
+    expect(client.connectionState).toBe('CONNECTED');
+    expect(told).toContain('published 5 audio');
+  });
+
   it('waits after a reconnection for what the gateway says of each user, and then draws its conclusions', async () => {
     push('ON_USER_ONLINE 3', 'ON_ADD_AUDIO_STREAM 3', 'ON_USER_ONLINE 4', 'ON_ADD_AUDIO_STREAM 4');
     push('ON_USER_ONLINE 5', 'ON_ADD_AUDIO_STREAM 5', 'MUTE_AUDIO 5');

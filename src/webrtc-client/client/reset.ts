@@ -22,7 +22,6 @@ function forgetJoin(client: OrvanaRTCClient): void {
   client._statsCollector.reset();
   client._channelName = undefined;
   client._uid = undefined;
-  client._appId = undefined;
   client._key = undefined;
   client._users = [];
 }

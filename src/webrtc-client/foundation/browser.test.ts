@@ -32,6 +32,7 @@ test.each([
 
 test.each([
   [CHROME_WIN, true, true],
+  [CHROME_WIN.replace('Chrome', 'HeadlessChrome'), true, true],
   [`${CHROME_WIN} OPR/110.0`, false, true],
   [`${CHROME_WIN} Edge/18.1`, false, false],
   [IPHONE, false, false],

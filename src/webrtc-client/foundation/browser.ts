@@ -73,5 +73,5 @@ export function getBrowserInfo(userAgent = pageUserAgent()): BrowserInfo {
 export const isChrome = (): boolean => getBrowserInfo().name === BrowserName.CHROME;
 export const isFirefox = (): boolean => getBrowserInfo().name === BrowserName.FIREFOX;
 
-/** Also browsers with a name of their own that are built on Chromium. The old Edge only says so. */
-export const isChromeEngine = (): boolean => /\bChrom(e|ium)\/(?!.*\bEdge\/)/.test(pageUserAgent());
+/** Chromium under any name, with a window or without. The old Edge only claims to be one. */
+export const isChromeEngine = (): boolean => /Chrom(e|ium)\/(?!.*\bEdge\/)/.test(pageUserAgent());

@@ -25,7 +25,7 @@ import { setRtpSenderParametersByTrackConfig } from './core/peer/degradation';
 import { PublishPeerConnection } from './core/peer/publish-peer-connection';
 import type { VideoEncoding } from './core/peer/sender-encoding';
 import { alignAnswerDirections, fitAnswer } from './core/sdp/answer';
-import { chooseCodecs, fitOffer } from './core/sdp/offer';
+import { chooseCodecs, fitFirstOffer, fitLaterOffer } from './core/sdp/offer';
 import type { StatsFilterResult } from './core/statistics/result';
 import type { StatsCollector } from './core/statistics/stats-collector';
 import { lowStreamOf, setLowStreamEncoding } from './low-stream';
@@ -330,7 +330,7 @@ export class LocalTrackPublisher
     if (audioTrack && !pc.sends('audio')) await pc.addTrack(audioTrack.getMediaStreamTrack(true));
     if (videoTrack && !pc.sends('video')) await pc.addTrack(videoTrack.getMediaStreamTrack(true));
     const offer = chooseCodecs(await pc.createOfferSDP(), this.offeredMedia);
-    const sdp = fitOffer(offer, this.offeredMedia, ['vp9', 'av1']);
+    const sdp = fitFirstOffer(offer, this.offeredMedia);
     await pc.setOfferSDP(sdp);
     pc.onOfferSettled();
     if (videoTrack) void setRtpSenderParametersByTrackConfig(pc, videoTrack);
@@ -346,7 +346,7 @@ export class LocalTrackPublisher
 
   private async renegotiate(pc: PublishPeerConnection): Promise<void> {
     try {
-      const offer = fitOffer(await pc.createOfferSDP(), this.offeredMedia, ['vp9']);
+      const offer = fitLaterOffer(await pc.createOfferSDP(), this.offeredMedia);
       await pc.setOfferSDP(offer);
       pc.onOfferSettled();
       if (pc.isClosed) return;

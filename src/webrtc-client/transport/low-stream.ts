@@ -51,8 +51,9 @@ function computeLowStreamEncoding(
 }
 
 /**
- * Draws the published video into a canvas of the low stream's size. A hidden page goes on sending,
- * so the drawing can't wait for the page's own timers. It ends when the result is stopped.
+ * Draws the published video into a canvas, as large as fits into the low stream's size. A hidden page
+ * goes on sending, so the drawing can't wait for the page's own timers. It ends when the result is
+ * stopped.
  */
 function createCanvasLowStreamTrack(
   track: LocalVideoTrack,
@@ -67,7 +68,7 @@ function createCanvasLowStreamTrack(
   const context = canvas.getContext('2d');
   const [copy] = canvas.captureStream(framerate).getVideoTracks();
   if (!context || !copy) throw new OrvanaRTCError(ErrorCode.NOT_SUPPORTED, 'no canvas for the low stream');
-  const source = new MirroredSource(track);
+  const source = new MirroredSource(track, { width, height });
   const stop = startTimerLoop(() => {
     if (copy.readyState === 'live') return source.drawInto(context);
     stop();
@@ -75,6 +76,9 @@ function createCanvasLowStreamTrack(
   }, framerate);
   return copy;
 }
+
+/** Encoders work on blocks of two by two pixels. */
+const even = (pixels: number): number => 2 * Math.max(1, Math.round(pixels / 2));
 
 /** A video element that shows what a track sends now: a switch of the camera changes that. */
 class MirroredSource {
@@ -84,16 +88,30 @@ class MirroredSource {
   });
   private shown?: MediaStreamTrack;
 
-  constructor(private readonly track: LocalVideoTrack) {}
+  constructor(
+    private readonly track: LocalVideoTrack,
+    private readonly limits: { width: number; height: number },
+  ) {}
 
   drawInto(context: CanvasRenderingContext2D): void {
     const sent = this.track.getMediaStreamTrack(true);
     if (sent !== this.shown) this.show(sent);
-    context.drawImage(this.element, 0, 0, context.canvas.width, context.canvas.height);
+    const { canvas } = context;
+    this.fit(canvas);
+    context.drawImage(this.element, 0, 0, canvas.width, canvas.height);
   }
 
   release(): void {
     this.element.srcObject = null;
+  }
+
+  /** A wide picture stays wide. Writing a canvas's size clears it, so only a new size is written. */
+  private fit(canvas: HTMLCanvasElement): void {
+    const { videoWidth, videoHeight } = this.element;
+    if (!videoWidth || !videoHeight) return;
+    const scale = Math.min(this.limits.width / videoWidth, this.limits.height / videoHeight);
+    const [width, height] = [even(videoWidth * scale), even(videoHeight * scale)];
+    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
   }
 
   private show(track: MediaStreamTrack): void {

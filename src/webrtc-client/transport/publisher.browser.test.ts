@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { ConnectionEvent, type P2PConnectionState, SdkParameters } from '../foundation';
-import type { LocalTrack } from '../media';
+import { CapabilityFlags, ConnectionEvent, type P2PConnectionState, SdkParameters } from '../foundation';
+import { type LocalTrack, LocalVideoTrack } from '../media';
 import { closeAll, openCamera, openMicrophone, openTone } from '../media/fixtures';
 import { LocalTrackPublisher, StatsCollector } from '.';
 import { joinInfo, received, Receiver, watchLeftovers } from './fixtures';
@@ -30,6 +30,7 @@ async function expectFlow(receiver: Receiver, kind: 'audio' | 'video'): Promise<
 afterEach(async () => {
   for (const publisher of publishers.splice(0)) await publisher.closeP2PConnection(true);
   SdkParameters.CUSTOM_PUB_ANSWER_MODIFIER = undefined;
+  CapabilityFlags.supportDualStreamEncoding = false;
   closeAll();
   vi.unstubAllGlobals();
 });
@@ -166,6 +167,27 @@ test('the low stream shows the same picture smaller, and follows a switch of the
   await publisher.closeP2PConnection();
   expect(copy?.getMediaStreamTrack(true).readyState).toBe('ended');
   expect(camera.getMediaStreamTrack(true).readyState).toBe('live');
+});
+
+test('a wide picture stays wide in the low stream', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 360 });
+  canvas.getContext('2d')?.fillRect(0, 0, 640, 360);
+  const [picture] = canvas.captureStream().getVideoTracks() as [MediaStreamTrack];
+  const publisher = makePublisher(true);
+  await publisher.addTracks([new LocalVideoTrack(picture)]);
+  const settings = () => publisher.videoTrack?.getMediaStreamTrack(true).getSettings();
+  await expect.poll(settings, { timeout: 5000 }).toMatchObject({ width: 160, height: 90 });
+});
+
+test('where the browser can reduce the picture itself, the low stream takes no canvas', async () => {
+  CapabilityFlags.supportDualStreamEncoding = true;
+  const [publisher, receiver] = [makePublisher(true), new Receiver()];
+  await publisher.addTracks([await openCamera()]);
+  receiver.attach(publisher);
+  await publisher.startP2PConnection();
+  await expectFlow(receiver, 'video');
+  const [encoding] = publisher.pc.getSender('video').getParameters().encodings;
+  expect(encoding).toMatchObject({ scaleResolutionDownBy: 4, maxBitrate: 50_000, maxFramerate: 15 });
 });
 
 test('a closed connection leaves nothing behind, whatever it was doing', async () => {

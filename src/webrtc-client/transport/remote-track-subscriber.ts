@@ -20,6 +20,7 @@ import {
 import { reporter } from '../foundation/reporting/event-reporter';
 import { ReportEventId, type ReportFields } from '../foundation/reporting/report-items';
 import { RemoteAudioTrack, RemoteVideoTrack } from '../media';
+import { kindOf } from './core/peer/peer-connection';
 import { SubscribePeerConnection } from './core/peer/subscribe-peer-connection';
 import { addOpusStereo } from './core/sdp/opus';
 import { fitSubscribeOffer } from './core/sdp/subscribe-offer';
@@ -191,8 +192,8 @@ export class RemoteTrackSubscriber
     this.receive(track);
   }
 
-  private isWanted({ kind }: MediaStreamTrack): boolean {
-    return this.subscribeOptions[kind === 'audio' ? 'audio' : 'video'];
+  private isWanted(track: MediaStreamTrack): boolean {
+    return this.subscribeOptions[kindOf(track)];
   }
 
   private setAside(track: MediaStreamTrack): void {
@@ -203,17 +204,16 @@ export class RemoteTrackSubscriber
   /** The user's track objects stay the same while peer connections come and go. */
   private receive(track: MediaStreamTrack): void {
     const { user } = this;
-    const known = track.kind === 'audio' ? user._audioTrack : user._videoTrack;
+    const kind = kindOf(track);
+    const known = user[`_${kind}Track`];
     if (known) return known._updateOriginMediaStreamTrack(track);
-    if (track.kind === 'audio') {
-      this.pc._statsFilter.setIsFirstAudioDecoded(false);
-      user._audioTrack = new RemoteAudioTrack(track, user.uid, user._uintid);
-      user._audioTrack.on(TrackInternalEvent.GET_STATS, this.handleGetRemoteAudioStats);
-    } else {
-      user._videoTrack = new RemoteVideoTrack(track, user.uid, user._uintid);
-      user._videoTrack.on(TrackInternalEvent.GET_STATS, this.handleGetRemoteVideoStats);
-    }
-    logger.info(`[${this.connectionId}] create remote ${track.kind} track: ${track.id}`);
+    if (kind === 'audio') this.pc._statsFilter.setIsFirstAudioDecoded(false);
+    const created =
+      kind === 'audio'
+        ? (user._audioTrack = new RemoteAudioTrack(track, user.uid, user._uintid))
+        : (user._videoTrack = new RemoteVideoTrack(track, user.uid, user._uintid));
+    created.on(TrackInternalEvent.GET_STATS, (answer) => answer(this.statsOf(kind)));
+    logger.info(`[${this.connectionId}] create remote ${kind} track: ${created.getTrackId()}`);
   }
 
   private want(next: SubscribeOptions): void {
@@ -221,27 +221,18 @@ export class RemoteTrackSubscriber
     const change = `[a: ${audio}, v: ${video}] -> [a: ${next.audio}, v: ${next.video}]`;
     logger.debug(`[${this.connectionId}] update subscribe options ${change}`);
     this.subscribeOptions = next;
-    if (!next.audio) this.dropAudio();
-    if (!next.video) this.dropVideo();
+    if (!next.audio) this.drop('audio');
+    if (!next.video) this.drop('video');
     this.emitOnTrackFromUnusedTracks();
   }
 
-  private dropAudio(): void {
-    const { _audioTrack: track } = this.user;
+  private drop(kind: MediaKind): void {
+    const track = this.user[`_${kind}Track`];
     if (!track) return;
     this.unusedTracks.push(track._originMediaStreamTrack);
     track._destroy();
-    track.off(TrackInternalEvent.GET_STATS, this.handleGetRemoteAudioStats);
-    this.user._audioTrack = undefined;
-  }
-
-  private dropVideo(): void {
-    const { _videoTrack: track } = this.user;
-    if (!track) return;
-    this.unusedTracks.push(track._originMediaStreamTrack);
-    track._destroy();
-    track.off(TrackInternalEvent.GET_STATS, this.handleGetRemoteVideoStats);
-    this.user._videoTrack = undefined;
+    track.removeAllListeners(TrackInternalEvent.GET_STATS);
+    this.user[`_${kind}Track`] = undefined;
   }
 
   private emitOnTrackFromUnusedTracks(): void {
@@ -253,11 +244,12 @@ export class RemoteTrackSubscriber
     }
   }
 
-  private readonly handleGetRemoteAudioStats = (answer: (stats: RemoteAudioTrackStats) => void) =>
-    answer(this.statsCollector.getRemoteAudioTrackStats(this.connectionId));
-
-  private readonly handleGetRemoteVideoStats = (answer: (stats: RemoteVideoTrackStats) => void) =>
-    answer(this.statsCollector.getRemoteVideoTrackStats(this.connectionId));
+  private statsOf(kind: MediaKind): RemoteAudioTrackStats | RemoteVideoTrackStats {
+    const { statsCollector, connectionId } = this;
+    return kind === 'audio'
+      ? statsCollector.getRemoteAudioTrackStats(connectionId)
+      : statsCollector.getRemoteVideoTrackStats(connectionId);
+  }
 
   private report(succ: boolean, ec: string | null = null): void {
     reporter.subscribe(this.joinInfo.sid, {

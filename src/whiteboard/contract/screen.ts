@@ -242,7 +242,7 @@ export interface ViewFace {
   divElement: HTMLElement | null;
   putState(partial: ViewStateOptions): boolean;
   /** Identifier to the part of it that the event is on; none when it is on no such part. */
-  getTargetsMap(event: RurorozirEvent, point: Point): Record<string, string> | undefined;
+  getTargetsMap(event: RurorozirEvent): Record<string, string> | undefined;
   cancelCurrentContinuityEvent(): void;
   resizeScreen(): void;
   /** To be called after each change of the model's scenes. */

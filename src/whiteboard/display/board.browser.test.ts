@@ -53,9 +53,10 @@ describe('the canvas', () => {
     const { board, view, room } = local;
     const crowd = Array.from({ length: 60 }, (_, i) => i);
     drawAllKinds();
-    for (const i of crowd) drawBy(ApplianceNames.pencil, [i * 12 - 380, 150], [i * 11 - 340, 260]);
+    for (const i of crowd)
+      drawBy(ApplianceNames.pencil, [i * 12 - 380, 150], [i * 11 - 340, 260], { strokeColor: [255, 0, 0] });
     const shapes = () => board.scene.components;
-    const steps: Record<string, () => void> = {
+    const steps: Record<string, () => unknown> = {
       'as first drawn': () => {},
       panned: () => view.screen.transformCamera({ centerX: 333, centerY: -77 }),
       'panned back': () => view.screen.transformCamera({ centerX: 10, centerY: 10 }),
@@ -67,9 +68,11 @@ describe('the canvas', () => {
         room.act('setMemberState', { currentApplianceName: ApplianceNames.selector });
         const { identifier } = shapes()[1]!;
         room.act('onMouseDown', { x: 0, y: 0, hitTestIdentifies: [identifier] });
-        room.act('onMouseMove', { x: -60, y: 190 });
-        room.act('onMouseUp', { x: -60, y: 190 });
+        room.act('onMouseMove', { x: -60, y: 360 });
+        room.act('onMouseUp', { x: -60, y: 360 });
       },
+      // From now on it is painted from the cache again.
+      'at rest': () => new Promise((resolve) => setTimeout(resolve, 700)),
       'without a shape': () => room.act('delete'),
       'in another order': () => {
         board.setMemberState({ currentApplianceName: ApplianceNames.selector });
@@ -81,8 +84,14 @@ describe('the canvas', () => {
       emptied: () => board.cleanCurrentScene(false),
     };
     for (const [name, change] of Object.entries(steps)) {
-      change();
-      await vi.waitFor(() => expect(differences(), name).toBe(0), { timeout: 2000, interval: 20 });
+      await change();
+      // Whoever moves something sees it where it belongs at once; sharp tiles may take their time.
+      const timeout = name.startsWith('with ') ? 0 : 2000;
+      for (let frame = 0; frame < 3; frame++) await nextFrame();
+      await vi.waitFor(() => expect({ [name]: differences() }).toEqual({ [name]: 0 }), {
+        timeout,
+        interval: 20,
+      });
     }
     expect(shownPicture(element).data.some(Boolean)).toBe(false);
   });
@@ -101,7 +110,7 @@ describe('the canvas', () => {
     const { data, width } = shownPicture(element);
     const ratio = width / 800;
     const at = (Math.round(160 * ratio) * width + Math.round(198 * ratio)) * 4;
-    expect([...data.slice(at, at + 4)]).toEqual([255, 0, 0, 255]);
+    expect(Array.from(data.slice(at, at + 4))).toEqual([255, 0, 0, 255]);
     move('pointerup', 200, 160);
   });
 });
@@ -131,7 +140,7 @@ describe('a text', () => {
   beforeEach(async () => {
     local.useTool(ApplianceNames.text);
     await press(300, 300);
-    await vi.waitFor(() => expect(document.activeElement).toBe(myField()));
+    await vi.waitUntil(() => document.activeElement === myField());
   });
 
   it('is typed with an input method, word by word', async () => {
@@ -164,7 +173,8 @@ describe('a text', () => {
     });
     await nextFrame();
     expect(field.className).toBe('editable-textarea');
-    expect(update).not.toHaveBeenCalled();
+    const theirs = local.board.scene.components.at(-1)!;
+    expect(update.mock.calls.map(([, identifier]) => identifier)).not.toContain(theirs.identifier);
   });
 });
 
@@ -184,7 +194,7 @@ it('a handle resizes the selection', async () => {
   drawBy(ApplianceNames.rectangle, [-100, 0], [100, 100]);
   local.useTool(ApplianceNames.selector);
   await press(301, 350);
-  const handle = await vi.waitFor(() => element.querySelector('[data-target="RB"]') ?? expect.fail());
+  const handle = await vi.waitUntil(() => element.querySelector('[data-target="RB"]'));
   const fire = (type: string, target: EventTarget, clientX: number, clientY: number) =>
     target.dispatchEvent(new PointerEvent(type, { pointerType: 'mouse', clientX, clientY, bubbles: true }));
   fire('pointerdown', handle, 500, 400);
@@ -217,7 +227,7 @@ describe('views', () => {
   it('have one writer at most, and the others see the board as nobody', () => {
     const { hub, view } = local;
     const second = hub.createView();
-    const changed = vi.fn();
+    const changed = vi.fn<(view: unknown) => void>();
     hub.callbacks.on('onWritableViewChanged', changed);
     expect(() => (second.mode = ViewVisionMode.Writable)).toThrow('it should be singleton');
     expect([second.mode, second.screen.context.observerId]).toEqual([ViewVisionMode.FollowSceneAndCamera, 0]);

@@ -5,7 +5,7 @@ import { CloseCoursewareDialog } from '../../dialogs/CloseCoursewareDialog';
 
 const BoardTab = () => (
   <span className="courseware-board">
-    <Icon type="whiteboard" size={18} />
+    <Icon type="whiteboard" size={16} />
     {transI18n('tool.board_name')}
   </span>
 );

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useAppPluginContext, useBoardContext } from '../../../stores';
 import { type CabinetItem, Icon, ToolCabinet, type ToolProps, transI18n } from '../../../ui-kit';
-import { logFailure } from '../log-failure';
+import { logFailure } from '../../log-failure';
 
 /** Screen share, laser pointer and the apps that the host page brought along. */
 export const ToolsCabinet = observer(function ToolsCabinet({ hover }: ToolProps) {

@@ -4,7 +4,7 @@ import { VideoPlayer } from '../../../ui-kit';
 import { TeacherVideo } from './TeacherVideo';
 import { onTile, tileOf } from './tile';
 
-export const OneToOneStudentVideo = observer(function OneToOneStudentVideo() {
+const OneToOneStudentVideo = observer(function OneToOneStudentVideo() {
   const { firstStudent, sceneVideoConfig, ...actions } = useVideoControlContext();
   if (!firstStudent) return null;
   return (

@@ -13,7 +13,8 @@ export const StudentVideoRow = observer(function StudentVideoRow() {
   const { hideOffPodium, hideBoardGranted } = sceneVideoConfig;
   const tiles = studentStreams.map((stream) => ({
     ...tileOf(stream, sceneVideoConfig),
-    ...{ hideOffPodium, hideBoardGranted },
+    hideOffPodium,
+    hideBoardGranted,
     canHoverHideOffAllPodium: true,
     controlPlacement: 'bottom' as const,
     placement: 'bottom' as const,

@@ -27,7 +27,7 @@ export const TeacherVideo = observer(function TeacherVideo({ className, style }:
       onWhiteboardClick={onTile(actions.onWhiteboardClick)}
       onSendStar={onTile(actions.onSendStar)}
       onOffPodiumClick={onTile(actions.onOffPodiumClick)}
-      onOffAllPodiumClick={onTile(actions.onOffAllPodiumClick) as () => void}
+      onOffAllPodiumClick={onTile(actions.onOffAllPodiumClick)}
     />
   );
 });

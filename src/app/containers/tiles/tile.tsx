@@ -1,15 +1,15 @@
 import type { SceneVideoConfig, StreamInfo } from '../../../stores/contract';
 import { CameraPlaceHolder, type TileUser, type VideoPlayerProps } from '../../../ui-kit';
-import { logFailure } from '../log-failure';
+import { logFailure } from '../../log-failure';
 import { RendererView } from '../RendererView';
 
 type UserAction = (userUuid: string) => Promise<void>;
 
 /** The same handler whenever an action is asked for again: a tile that gets a new one is drawn anew. */
-const handlers = new WeakMap<UserAction, (user: TileUser) => void>();
+const handlers = new WeakMap<UserAction, (user?: TileUser) => void>();
 
-export function onTile(action: UserAction): (user: TileUser) => void {
-  const handler = handlers.get(action) ?? ((user: TileUser) => logFailure(action(String(user))));
+export function onTile(action: UserAction): (user?: TileUser) => void {
+  const handler = handlers.get(action) ?? ((user: TileUser = '') => logFailure(action(String(user))));
   handlers.set(action, handler);
   return handler;
 }
@@ -23,7 +23,11 @@ export function tileOf(stream: StreamInfo, { isHost }: SceneVideoConfig): VideoP
     uid: userUuid,
     micEnabled: audio,
     cameraEnabled: video,
-    ...{ stars, whiteboardGranted, micVolume, hideControl, isHost },
+    stars,
+    whiteboardGranted,
+    micVolume,
+    hideControl,
+    isHost,
     children: [
       renderer && video && (
         <RendererView key={renderer.videoTrack?.getTrackId() ?? ''} track={renderer} id={streamUuid} />

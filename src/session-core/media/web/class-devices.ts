@@ -60,22 +60,25 @@ export abstract class ClassDevices extends MainChannel {
     });
     if (!track) return;
     await this.orClose(this.camera, track, async () => {
-      this.hasCamera ??= this.publishedVideo = (await this.getCameras()).length > 0;
-      if (this.joined && this.publishedVideo) await this.send(track);
+      if (this.hasCamera === undefined) await this.lookForCameras();
+      if (this.joined && this.publishedVideo) await this.send(track, 'camera');
     });
   }
 
   async closeCamera(): Promise<void> {
     EduLogger.info('[orvana-web] invoke close#openCamera');
-    const track = await this.takeOff(this.camera);
+    const track = await this.takeOff(this.camera, 'camera');
     if (!track) return;
+    EduLogger.info(`[orvana-web] close camera [${track.getTrackId()}] success`);
     this.emit('track-ended', { video: true, trackId: track.getTrackId(), type: 'localCameraRenderer' });
   }
 
   async changeCamera(deviceId: string): Promise<void> {
+    EduLogger.info('[orvana-web] invoke close#changeCamera');
     const { cameraTrack } = this;
     if (!cameraTrack) throw new GenericError('no camera track found');
     await this.moveCamera(cameraTrack, deviceId);
+    EduLogger.info(`[orvana-web] changeCamera by deviceId: ${deviceId} success`);
   }
 
   async changeResolution(config: EncoderConfig): Promise<void> {
@@ -88,14 +91,15 @@ export abstract class ClassDevices extends MainChannel {
     const track = await this.acquireMicrophone(this.microphone, options);
     if (!track) return;
     await this.orClose(this.microphone, track, async () => {
-      this.hasMicrophone ??= this.publishedAudio = (await this.getMicrophones()).length > 0;
-      if (this.joined && this.publishedAudio) await this.send(track);
+      if (this.hasMicrophone === undefined) await this.lookForMicrophones();
+      if (this.joined && this.publishedAudio) await this.send(track, 'audio track');
     });
   }
 
   async closeMicrophone(): Promise<void> {
     EduLogger.info('[orvana-web] close microphone');
-    await this.takeOff(this.microphone);
+    if (await this.takeOff(this.microphone, 'microphone'))
+      EduLogger.info('[orvana-web] close microphone success');
   }
 
   async changeMicrophone(deviceId: string): Promise<void> {
@@ -153,34 +157,52 @@ export abstract class ClassDevices extends MainChannel {
   protected slot<T extends RtcTrack>(resource: MediaKind, tag: Tag): DeviceSlot<T> {
     return new DeviceSlot<T>((trackId) => {
       if (this.joined) this.losses.reset(resource);
-      EduLogger.info(`[orvana-web] ${tag} track-ended ${trackId}`);
+      EduLogger.info(`${tag} track-ended ${trackId}`);
       this.emit('track-ended', { resource, tag, trackId });
     });
   }
 
-  protected acquireCamera(slot: DeviceSlot<Camera>, options: CameraOptions): Promise<Camera | undefined> {
-    EduLogger.info('open camera create track ', JSON.stringify(options));
-    return slot.open(() => this.orvanaWebSdk.createCameraVideoTrack(cameraConfig(options)));
+  protected async acquireCamera(
+    slot: DeviceSlot<Camera>,
+    options: CameraOptions,
+  ): Promise<Camera | undefined> {
+    const track = await slot.open(() => this.orvanaWebSdk.createCameraVideoTrack(cameraConfig(options)));
+    const name = slot === this.camera ? 'camera' : 'test camera';
+    EduLogger.info(`open ${name} create track ${track?.getTrackId()} option ${JSON.stringify(options)}`);
+    return track;
   }
 
-  protected acquireMicrophone(
+  protected async acquireMicrophone(
     slot: DeviceSlot<Microphone>,
     { deviceId }: MicrophoneOptions,
   ): Promise<Microphone | undefined> {
-    EduLogger.info(`[orvana-web] create audio track with by deviceId: ${deviceId ?? 'default'}`);
     const config = deviceId ? { microphoneId: deviceId } : undefined;
-    return slot.open(() => this.orvanaWebSdk.createMicrophoneAudioTrack(config));
+    const track = await slot.open(() => this.orvanaWebSdk.createMicrophoneAudioTrack(config));
+    const device = deviceId ? `by deviceId: ${deviceId} ` : 'by default deviceId: ';
+    EduLogger.info(`[orvana-web] create audio track with  ${device}[${track?.getTrackId()}] success`);
+    return track;
   }
 
   protected async moveCamera(track: Camera, deviceId: string): Promise<void> {
     await track.setDevice(deviceId);
     await this.orvanaWebSdk.checkVideoTrackIsActive(track);
-    EduLogger.info(`[orvana-web] changeCamera by deviceId: ${deviceId} success`);
   }
 
   protected async moveMicrophone(track: Microphone, deviceId: string): Promise<void> {
     await track.setDevice(deviceId);
     await this.orvanaWebSdk.checkAudioTrackIsActive(track);
+  }
+
+  private async lookForCameras(): Promise<void> {
+    EduLogger.info('[orvana-web] prepare attempt open camera in web');
+    this.hasCamera = this.publishedVideo = (await this.getCameras()).length > 0;
+    EduLogger.info('[orvana-web] prepare open camera success');
+  }
+
+  private async lookForMicrophones(): Promise<void> {
+    EduLogger.info('[orvana-web] prepare attempt open microphone in web');
+    this.hasMicrophone = this.publishedAudio = (await this.getMicrophones()).length > 0;
+    EduLogger.info('[orvana-web] prepare open microphone success');
   }
 
   private get openTracks(): RtcTrack[] {
@@ -192,14 +214,14 @@ export abstract class ClassDevices extends MainChannel {
   }
 
   /** Takes the place of whatever was sent of that kind before. */
-  private async send(track: RtcTrack): Promise<void> {
+  private async send(track: RtcTrack, name: string): Promise<void> {
     const { client } = this;
     const isOther = (sent: RtcTrack): boolean =>
       sent !== track && sent.trackMediaType === track.trackMediaType;
     const others = client?.localTracks.filter(isOther) ?? [];
     if (others.length) await client?.unpublish(others);
     await client?.publish(track);
-    EduLogger.info(`[orvana-web] publish ${track.trackMediaType} [${track.getTrackId()}] success`);
+    EduLogger.info(`[orvana-web] publish ${name} [${track.getTrackId()}] success`);
   }
 
   /** A device that nobody sees or hears must not stay on. */
@@ -218,13 +240,14 @@ export abstract class ClassDevices extends MainChannel {
   }
 
   /** The device is off afterwards, whatever the channel says to it. */
-  private async takeOff<T extends RtcTrack>(slot: DeviceSlot<T>): Promise<T | undefined> {
+  private async takeOff<T extends RtcTrack>(slot: DeviceSlot<T>, name: string): Promise<T | undefined> {
     const { track } = slot;
     slot.cancel();
     if (!track) return undefined;
     try {
       if (this.isSent(track)) await within(UNPUBLISH_PATIENCE, this.client!.unpublish(track));
       this.losses.reset(track.trackMediaType);
+      EduLogger.info(`[orvana-web] unpublish ${name} track [${track.getTrackId()}] success`);
     } catch (error) {
       throw GenericErrorWrapper(error);
     } finally {

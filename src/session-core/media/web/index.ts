@@ -1,4 +1,5 @@
 import { GenericError, GenericErrorWrapper } from '../../errors';
+import { EduLogger } from '../../logging/logger';
 import type {
   CameraOptions,
   EncoderConfig,
@@ -52,6 +53,7 @@ export class OrvanaWebRtcWrapper extends ClassDevices implements WebMediaWrapper
   }
 
   async openTestCamera(options: CameraOptions = {}): Promise<void> {
+    EduLogger.info(' test camera', JSON.stringify(options));
     if (this.cameraTestTrack) throw new GenericError('camera test track already exists');
     await this.acquireCamera(this.testCamera, options);
   }

@@ -40,6 +40,8 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
   protected readonly losses = new LossMeter();
   private _client?: RtcClient;
   private registered?: RtcClient;
+  /** Of the latest attempt to join; `channelName` is that of the channel joined. */
+  private wantedChannel = '';
   private readonly subClients = new Map<string, RtcClient>();
   // Hidden from log lines.
   #encryption?: [mode: string, key: string];
@@ -126,7 +128,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     this.losses.reset();
     this.joined = false;
     this.localUid = undefined;
-    this.channelName = '';
+    this.channelName = this.wantedChannel = '';
     this.streamCoordinator?.removeAllListeners();
     this.streamCoordinator = undefined;
   }
@@ -134,13 +136,14 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
   /** A second try to join finds the listeners of the first one. */
   private registerClientByChannelName(channel: string): RtcClient {
     const client = this._client ?? this.prepare();
+    this.wantedChannel = channel;
     if (this.registered === client) return client;
     this.registered = client;
     this.streamCoordinator?.updateRtcClient(client);
     for (const [key, value] of Object.entries(rtcScenario)) this.orvanaWebSdk.setParameter(key, value);
     this.followUsers(client);
-    this.followConnection(client, channel);
-    this.followMeasures(client, channel);
+    this.followConnection(client);
+    this.followMeasures(client);
     client.enableAudioVolumeIndicator();
     return client;
   }
@@ -163,18 +166,19 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     );
   }
 
-  private followConnection(client: RtcClient, channel: string): void {
+  private followConnection(client: RtcClient): void {
     client.on('connection-state-change', (curState, revState) =>
-      this.emit('connection-state-change', { curState, revState, channel }),
+      this.emit('connection-state-change', { curState, revState, channel: this.wantedChannel }),
     );
-    client.on('exception', (err) => this.emit('exception', { err, channel }));
+    client.on('exception', (err) => this.emit('exception', { err, channel: this.wantedChannel }));
     client.on('stream-fallback', (uid, isFallbackOrRecover) =>
-      this.emit('stream-fallback', { uid, isFallbackOrRecover, channel }),
+      this.emit('stream-fallback', { uid, isFallbackOrRecover, channel: this.wantedChannel }),
     );
   }
 
-  private followMeasures(client: RtcClient, channel: string): void {
+  private followMeasures(client: RtcClient): void {
     client.on('network-quality', (quality) => {
+      const channel = this.wantedChannel;
       this.emit('localVideoStats', localVideo(client));
       for (const stats of remoteVideos(client)) this.emit('remoteVideoStats', stats);
       this.emit('network-quality', networkQuality(client, this.losses, { quality, channel }));
@@ -182,6 +186,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     client.on('volume-indicator', (levels) => {
       const speakers = levels.map(({ uid, level }) => ({ uid: Number(uid), volume: level }));
       const totalVolume = speakers.reduce((sum, { volume }) => sum + volume, 0);
+      const channel = this.wantedChannel;
       this.emit('volume-indication', { channel, speakers, speakerNumber: speakers.length, totalVolume });
     });
   }
@@ -190,7 +195,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
   private forwardPictures(coordinator: StreamCoordinator): void {
     for (const event of ['user-published', 'user-unpublished'] as const)
       coordinator.on(event, (user, mediaType) =>
-        this.emit(event, { user: user as RemoteUser, mediaType, channel: this.channelName }),
+        this.emit(event, { user: user as RemoteUser, mediaType, channel: this.wantedChannel }),
       );
     coordinator.on('user-published', (user) =>
       user.videoTrack?.once('first-frame-decoded', () => this.emit('remoteVideoStats', firstPicture(user))),

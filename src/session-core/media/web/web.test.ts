@@ -36,7 +36,11 @@ test.each([
     allow();
     await opening;
     expect(rtc.tracks[0]!.isClosed).toBe(true);
-    expect([wrapper.cameraTrack, wrapper.microphoneTrack, wrapper.screenVideoTrack]).toEqual([undefined, undefined, undefined]);
+    expect([wrapper.cameraTrack, wrapper.microphoneTrack, wrapper.screenVideoTrack]).toEqual([
+      undefined,
+      undefined,
+      undefined,
+    ]);
   },
 );
 

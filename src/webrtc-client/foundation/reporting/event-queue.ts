@@ -2,6 +2,7 @@ import { httpBase } from '../../../wire/scheme';
 import { localServices } from '../../../wire/settings';
 import { postBinary, postJson } from '../http';
 import { SdkParameters } from '../parameters';
+import { sleep } from '../timing';
 import { toJson } from './json';
 import { logger } from './logger';
 import type { ReportItem } from './report-items';
@@ -92,7 +93,10 @@ export class EventQueue {
     for (const { data } of items) data.lts = this.distinctTime(Number(data.lts));
     if (!isKey) this.lastNormalBatch = Date.now();
     const batch = { ...batchOf(items), vid: this.sessions.vidOf(items[0]?.data.sid) };
-    this.post(batch).catch(() => this.takeBack(list, items, isKey));
+    // A post takes the page milliseconds: the operation that is being reported goes first.
+    sleep(0)
+      .then(() => this.post(batch))
+      .catch(() => this.takeBack(list, items, isKey));
   }
 
   private takeBack(list: ReportItem[], items: ReportItem[], isKey: boolean): void {

@@ -48,6 +48,7 @@ test('a session is announced once, and unknown ones report nothing', async () =>
     subscribeRequestid: 1,
     p2pid: 2,
   });
+  await vi.advanceTimersByTimeAsync(0);
   const [session, join, subscribe] = sent.flatMap(itemsOf);
   expect(sent).toHaveLength(3);
   expect(sent[0]?.url).toBe('http://localhost:6443/events/messages');
@@ -72,7 +73,7 @@ test('no two events have one time, and what no host took comes again in order', 
   expect(sent.map(({ url }) => url)).toHaveLength(50);
   isDown = false;
   sent.length = 0;
-  await vi.advanceTimersByTimeAsync(2 * SdkParameters.EVENT_REPORT_SEND_INTERVAL);
+  await vi.advanceTimersByTimeAsync(2 * SdkParameters.EVENT_REPORT_SEND_INTERVAL + 1);
   expect(sent.map((request) => itemsOf(request).length)).toEqual([20, 5]);
   const items = sent.flatMap(itemsOf);
   expect(items.slice(1).map(({ data }) => data.timeout)).toEqual(Array.from({ length: 24 }, (_, i) => i));
@@ -86,20 +87,27 @@ test('the backup host is tried once, and a proxy carries the reports when there 
   await vi.advanceTimersByTimeAsync(0);
   reporter.setProxyServer('proxy.localhost');
   reporter.joinChannelTimeout('s', 5);
+  await vi.advanceTimersByTimeAsync(0);
+  reporter.url = 'http://own.localhost/reports';
+  reporter.joinChannelTimeout('s', 6);
+  await vi.advanceTimersByTimeAsync(0);
   expect(sent.map(({ url }) => url)).toEqual([
     'http://localhost:6443/events/messages',
     'http://backup.localhost:6443/events/messages',
     'http://proxy.localhost/rs/?h=localhost&p=6443&d=/events/messages',
+    'http://own.localhost/reports',
   ]);
 });
 
 test('API records gather: ten go at once, fewer after 5 s', async () => {
   const sent = scriptHttp(() => ({}));
   reporter.sessionInit('s', SESSION);
+  await vi.advanceTimersByTimeAsync(0);
   sent.length = 0;
   for (let i = 0; i < 13; i++) reporter.reportApiInvoke('s', INVOKE).onSuccess(i);
+  await vi.advanceTimersByTimeAsync(0);
   expect(sent.map((request) => itemsOf(request).length)).toEqual([10]);
-  await vi.advanceTimersByTimeAsync(6000);
+  await vi.advanceTimersByTimeAsync(6001);
   expect(sent.map((request) => itemsOf(request).length)).toEqual([10, 3]);
   const [first, second] = sent.flatMap(itemsOf);
   expect(first).toMatchObject({
@@ -171,11 +179,12 @@ test('custom reports are limited to so many in 5 s, and tell their failure', asy
   });
 });
 
-test('a long worker text is spread over several events', () => {
+test('a long worker text is spread over several events', async () => {
   const sent = scriptHttp(() => ({}));
   reporter.sessionInit('s', SESSION);
   const payload = 'ü'.repeat(400) + 'a'.repeat(900);
   reporter.workerEvent('s', { payload });
+  await vi.advanceTimersByTimeAsync(0);
   const pieces = sent.slice(1).flatMap(itemsOf);
   expect(pieces.length).toBeGreaterThan(1);
   expect(pieces.map(({ data }) => data.payload).join('')).toBe(payload);

@@ -48,6 +48,14 @@ export class SdkEventReporter {
     }, SdkParameters.EVENT_REPORT_SEND_INTERVAL);
   }
 
+  /** A plug-in may bring a report service of its own: full addresses of the first and the second try. */
+  set url(address: string | undefined) {
+    this.queue.url = address;
+  }
+  set backupUrl(address: string | undefined) {
+    this.queue.backupUrl = address;
+  }
+
   /** Without a host: reports go out directly again. */
   setProxyServer(host?: string): void {
     this.queue.proxyServer = host;

@@ -28,7 +28,7 @@ export class AudioElementPlayer {
     element.srcObject = new MediaStream([track]);
     this.elementMap.set(trackId, element);
     this.setVolume(trackId, volume);
-    this.useRememberedSink(element, trackId);
+    void this.useRememberedSink(element, trackId);
     this.start(element, trackId);
   }
 
@@ -68,12 +68,15 @@ export class AudioElementPlayer {
     this.elementMap.delete(trackId);
   }
 
-  private useRememberedSink(element: HTMLAudioElement, trackId: string): void {
+  /** Sound from another device is better than none, also where the browser knows no `setSinkId`. */
+  private async useRememberedSink(element: HTMLAudioElement, trackId: string): Promise<void> {
     const deviceId = this.sinkIdMap.get(trackId);
     if (deviceId === undefined) return;
-    element
-      .setSinkId(deviceId)
-      .catch((failure) => logger.warning(`[${trackId}] set sink id failed`, errorText(failure)));
+    try {
+      await element.setSinkId(deviceId);
+    } catch (failure) {
+      logger.warning(`[${trackId}] set sink id failed`, errorText(failure));
+    }
   }
 
   private start(element: HTMLAudioElement, trackId: string): void {

@@ -43,6 +43,19 @@ test('received sound goes on when a new connection brings another source', async
   remote._destroy();
 });
 
+test('a browser without a choice of outputs plays on its own one', async () => {
+  const { setSinkId } = HTMLMediaElement.prototype;
+  Reflect.deleteProperty(HTMLMediaElement.prototype, 'setSinkId');
+  try {
+    const tone = openTone();
+    await tone.setPlaybackDevice('headset');
+    tone.play();
+    expect(tone.isPlaying).toBe(true);
+  } finally {
+    Object.assign(HTMLMediaElement.prototype, { setSinkId });
+  }
+});
+
 test('the chosen output and the volume hold from the moment the track plays, and end with it', async () => {
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play');
   const setSinkId = vi.spyOn(HTMLMediaElement.prototype, 'setSinkId').mockResolvedValue();

@@ -27,8 +27,9 @@ export class TrackAudioSource extends AudioSourceNode {
 
   updateTrack(track: MediaStreamTrack): void {
     this.sourceNode?.disconnect();
-    this.track = track;
+    if (this.isCurrentTrackCloned) this.track.stop();
     this.isCurrentTrackCloned = false;
+    this.track = track;
     this.feedFrom(track);
     this.sourceNode?.connect(this.outputNode);
   }

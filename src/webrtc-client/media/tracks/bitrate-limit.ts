@@ -12,7 +12,8 @@ const smaller = (a: number | undefined, b: number | undefined) =>
  */
 export function capBitrates(config: VideoEncoderConfiguration, limit: BitrateLimitInput): void {
   config.bitrateMax = smaller(config.bitrateMax, limit.max_bitrate);
-  config.bitrateMin = smaller(limit.min_bitrate, config.bitrateMax);
+  const { min_bitrate: min } = limit;
+  config.bitrateMin = min === undefined ? undefined : smaller(min, config.bitrateMax);
 }
 
 /** For a new configuration a limit given earlier stands in place of the configuration's own bitrates. */

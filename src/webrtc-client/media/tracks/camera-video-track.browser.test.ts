@@ -109,7 +109,9 @@ test('a device switch replaces what is played and sent; a failed one brings the 
 });
 
 test('size and bitrates change while the camera runs, below a limit given earlier', async () => {
+  const cameraId = (await getDeviceManager().getCamerasDevices()).at(-1)?.deviceId;
   const camera = await openCamera({
+    cameraId,
     encoderConfig: { width: 320, height: 240, frameRate: 15, bitrateMax: 400 },
   });
   await expect.poll(() => camera._videoWidth, PATIENT).toBe(320);

@@ -55,7 +55,8 @@ export class CameraVideoTrack extends LocalVideoTrack {
       try {
         await (enabled ? this.enable() : this.disable());
       } catch (error) {
-        logger.error(`[${this.getTrackId()}] setEnabled to ${enabled} error`, errorText(error));
+        const what = enabled ? 'setEnabled true error' : 'setEnabled to false error';
+        logger.error(`[${this.getTrackId()}] ${what}`, errorText(error));
         throw error;
       }
       logger.info(`[${this.getTrackId()}] setEnabled to ${enabled} success`);

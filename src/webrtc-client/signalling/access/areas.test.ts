@@ -13,7 +13,12 @@ test.each<[areas: AreaName[], excluded: AreaName, result: AreaName[]]>([
   [['GLOBAL'], 'CHINA', ['OVERSEA']],
   [['GLOBAL'], 'ASIA', ['CHINA', 'NORTH_AMERICA', 'EUROPE', 'OCEANIA', 'SOUTH_AMERICA', 'AFRICA']],
   [['GLOBAL'], 'JAPAN', ['CHINA', 'NORTH_AMERICA', 'EUROPE', 'INDIA', 'OCEANIA', 'SOUTH_AMERICA', 'AFRICA']],
-  [['GLOBAL', 'EUROPE', 'CHINA'], 'AFRICA', ['CHINA', 'EUROPE', 'GLOBAL']],
+  [
+    ['GLOBAL'],
+    'EUROPE',
+    'CHINA NORTH_AMERICA ASIA JAPAN INDIA OCEANIA SOUTH_AMERICA AFRICA'.split(' ') as AreaName[],
+  ],
+  [['GLOBAL', 'EUROPE', 'CHINA'], 'OVERSEA', ['CHINA', 'EUROPE', 'GLOBAL']],
 ])('%j without %s', (areas, excluded, result) => {
   expect(resolveExcludedArea(areas, excluded)).toEqual(result);
 });

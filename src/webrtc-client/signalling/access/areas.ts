@@ -37,7 +37,15 @@ const AREA_ORDER: AreaName[] = [
 
 export const AREA_NAMES: readonly AreaName[] = [...AREA_ORDER, 'GLOBAL', 'OVERSEA'];
 
-const SUB_AREAS: Partial<Record<AreaName, AreaName[]>> = { ASIA: ['JAPAN', 'INDIA'] };
+/** The areas that can be excluded as a whole, with the parts that go with them. */
+const SUB_AREAS: Partial<Record<AreaName, AreaName[]>> = {
+  NORTH_AMERICA: [],
+  EUROPE: [],
+  ASIA: ['JAPAN', 'INDIA'],
+  OCEANIA: [],
+  SOUTH_AMERICA: [],
+  AFRICA: [],
+};
 
 /** Hosts by area, read when asked. So far one group of hosts serves them all. */
 const AREA_SERVERS = Object.fromEntries(AREA_NAMES.map((area) => [area, serviceHosts])) as Record<

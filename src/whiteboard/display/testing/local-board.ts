@@ -201,7 +201,7 @@ export class LocalBoard {
     const { pointOnScreen: point } = event;
     const isHitting = tool === ApplianceNames.selector || tool === ApplianceNames.eraser;
     const hits = isHitting ? view.screen.hitTest(point.x, point.y, 6).map(({ id }) => id) : [];
-    const targetsMap = isHitting ? view.getTargetsMap(event, point) : undefined;
+    const targetsMap = isHitting ? view.getTargetsMap(event) : undefined;
     const mouse: ModelMouseEvent = { x, y, hitTestIdentifies: hits, ...(targetsMap && { targetsMap }) };
     if (event.kind === Kind.MouseDown || event.kind === Kind.SortedTouchStart) this.board.onMouseDown(mouse);
     if (event.kind === Kind.MouseMove || event.kind === Kind.SortedTouchMove) this.board.onMouseMove(mouse);

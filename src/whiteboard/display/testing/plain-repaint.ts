@@ -39,12 +39,16 @@ export function shownPicture(element: Element): ImageData {
 /** An edge is shaded a little otherwise when the same line is painted elsewhere on a canvas. */
 const SHADE = 64;
 
+/** A pixel's colour on white paper. */
+const onPaper = ({ data }: ImageData, pixel: number, channel: number): number =>
+  255 + ((data[pixel + channel]! - 255) * data[pixel + 3]!) / 255;
+
 /** Pixels that look different. */
 export function countDifferences(a: ImageData, b: ImageData): number {
   if (a.width !== b.width || a.height !== b.height) return Infinity;
   let count = 0;
-  for (let i = 3; i < a.data.length; i += 4)
-    if ([0, 1, 2, 3].some((channel) => Math.abs(a.data[i - channel]! - b.data[i - channel]!) > SHADE))
+  for (let i = 0; i < a.data.length; i += 4)
+    if ([0, 1, 2].some((channel) => Math.abs(onPaper(a, i, channel) - onPaper(b, i, channel)) > SHADE))
       count++;
   return count;
 }

@@ -56,7 +56,7 @@ const CANVAS_MEMBERS = [
   'closePath',
 ];
 
-export function isCanvasRenderEngineAvailable(): boolean {
+function isCanvasRenderEngineAvailable(): boolean {
   const context = globalThis.document?.createElement('canvas').getContext('2d');
   return Boolean(context) && CANVAS_MEMBERS.every((member) => member in context!);
 }

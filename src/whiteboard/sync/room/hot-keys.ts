@@ -12,7 +12,7 @@ export interface HotKey {
   withShift?: boolean;
 }
 
-export const HOT_KEY_COMMANDS = [
+const HOT_KEY_COMMANDS = [
   'duplicate',
   'copy',
   'paste',

@@ -26,6 +26,7 @@ import { DisplayerImplement, type RoomHooks } from './displayer/displayer';
 import type { StateTrigger } from './displayer/state-trigger';
 import type { CustomInputImplement } from './input/custom-input';
 import { PencilOptions } from './input/pencil-options';
+import type { ViewStateObserver } from './input/view-state-observer';
 import { OwnMember } from './own-member';
 import type { ConnectOptions, RoomOptions } from './room-options';
 import { isCutOff, roomPhaseOf } from './room-phase';
@@ -207,12 +208,11 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   protected abstract onKeyPressed(event: RurorozirEvent): void;
   protected abstract onReceivedHandMouseEvent(event: RurorozirEvent): void;
 
-  protected get viewStateObserver() {
-    return this.pipeline!.input.viewStateObserver;
+  protected get viewStateObserver(): ViewStateObserver {
+    return this.joinedPipeline.input.viewStateObserver;
   }
   protected get stateTrigger(): StateTrigger<RoomStateRecord> {
-    if (!this.pipeline) throw new Error('the room has no state before it is connected');
-    return this.pipeline.stateTrigger;
+    return this.joinedPipeline.stateTrigger;
   }
 
   protected commit(committer: Commit | null): void {
@@ -248,6 +248,11 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     return this.vennor.phase === VennorPhase.Connected && this.isWritable;
   }
 
+  private get joinedPipeline(): RoomPipeline {
+    if (!this.pipeline) throw new Error('the room has no state before it is connected');
+    return this.pipeline;
+  }
+
   private addLogContext(fields: Record<string, string | undefined>): void {
     this.logger.context = { ...this.logger.context, ...fields };
   }
@@ -275,7 +280,6 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     const { BezierCurvePainter } = this.libraryNode!.modules.TavlaRender;
     return new RoomPipeline({
       ...this.options,
-      deviceType: this.deviceType,
       model: this.applianceManager,
       viewsHub: this.viewsHub!,
       cameraObserver: this.cameraObserver,
@@ -340,7 +344,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     if (this.pipeline && this.isWritable) this.ownMember.loseLine(this.viewStateObserver.getCurrentMode());
   }
 
-  private findLine(): void {
+  protected findLine(): void {
     this.reports.foundLine();
     this.ownMember.findLine();
     this.pipeline?.input.resume();
@@ -364,7 +368,6 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     if (this.phase !== RoomPhase.Connected || !this.pipeline) return;
     if (this.viewStateObserver.getCurrentMode() === ViewMode.Follower)
       this.viewStateObserver.refreshCameraRectangle();
-    this.viewsHub?.forEach((view) => view.refreshRender());
   }
 
   private onDisconnectWithError(error: Error): void {

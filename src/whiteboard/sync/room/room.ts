@@ -44,6 +44,8 @@ const HAND_UP = [Kind.MouseUp, Kind.SortedTouchEnd, Kind.SortedTouchCancel];
 /** A live whiteboard room, as `joinRoom` gives it. */
 export class RoomImplement extends RoomPages implements Room {
   private copyBuffer: ComponentSnapshot | null = null;
+  /** What was typed while the line was lost. */
+  private heldText: [box: TextareaBox, identifier: string, hasText: boolean] | undefined;
   private readonly hotKeyTable: HotKeyTable;
   private readonly hasFloatBar: boolean;
   private readonly textareaHub = new TextareaHubImplement();
@@ -179,6 +181,11 @@ export class RoomImplement extends RoomPages implements Room {
     this.customEvents.dispose();
   }
 
+  protected override findLine(): void {
+    super.findLine();
+    if (this.heldText) this.updateTextarea(...this.heldText);
+  }
+
   protected override createWrappedComponents(): readonly WrappedComponent[] {
     const delegate = this.floatBarDelegate();
     const FloatBarProvider = ({ children }: { children?: ReactNode }) =>
@@ -249,7 +256,8 @@ export class RoomImplement extends RoomPages implements Room {
   }
 
   private updateTextarea(box: TextareaBox, identifier: string, hasText: boolean): void {
-    if (!this.canWrite) return;
+    this.heldText = undefined;
+    if (!this.canWrite) return void (this.heldText = [box, identifier, hasText]);
     this.applianceManager.updateTextarea(box, identifier);
     this.undoStack.onTextareaUpdate(hasText);
   }
@@ -268,3 +276,5 @@ export class RoomImplement extends RoomPages implements Room {
     });
   }
 }
+
+export const isRoom = (value: unknown): value is RoomImplement => value instanceof RoomImplement;

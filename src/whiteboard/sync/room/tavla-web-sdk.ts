@@ -59,7 +59,7 @@ export interface TavlaJoinRoomOptions extends JoinRoomOptions {
   wrappedComponents?: readonly WrappedComponent[];
 }
 
-export function parseAppIdentifier(text: string): { teamId: string; appId: string } {
+function parseAppIdentifier(text: string): { teamId: string; appId: string } {
   const [, teamId, appId] = /^([\w-]+)\/([\w-]+)$/.exec(text) ?? [];
   if (!teamId || !appId) throw new Error(`find invalid appIdentifier: ${JSON.stringify(text)}`);
   return { teamId, appId };

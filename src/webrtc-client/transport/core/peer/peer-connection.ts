@@ -4,6 +4,7 @@ import {
   errorText,
   isChromeEngine,
   logger,
+  type MediaKind,
   OrvanaRTCError,
   SdkParameters,
 } from '../../../foundation';
@@ -14,6 +15,9 @@ import { iceConfiguration, type PeerConnectionSpec } from './ice-configuration';
 
 /** Marks outgoing packets, so that routers can prefer them. */
 const CONSTRAINTS = { optional: [{ googDscp: true }] };
+
+/** For the compiler the browser's tracks may be of any kind. */
+export const kindOf = ({ kind }: MediaStreamTrack): MediaKind => (kind === 'audio' ? 'audio' : 'video');
 
 let lastId = 0;
 

@@ -9,8 +9,8 @@ import {
   SdkParameters,
 } from '../../../foundation';
 import type { DegradationPreference } from './degradation';
-import { PeerConnectionWrapper } from './peer-connection';
-import { changeFirstEncoding, isPriority, type VideoEncoding } from './sender-encoding';
+import { kindOf, PeerConnectionWrapper } from './peer-connection';
+import { changeFirstEncoding, changeParameters, isPriority, type VideoEncoding } from './sender-encoding';
 
 /** Sends at most one audio and one video track. */
 export class PublishPeerConnection extends PeerConnectionWrapper {
@@ -122,9 +122,7 @@ export class PublishPeerConnection extends PeerConnectionWrapper {
     const sender = this.senders.video;
     if (!sender) return;
     try {
-      const parameters: RTCRtpSendParameters & { degradationPreference?: string } = sender.getParameters();
-      parameters.degradationPreference = preference;
-      await sender.setParameters(parameters);
+      await changeParameters(sender, (parameters) => (parameters.degradationPreference = preference));
     } catch (error) {
       logger.debug(`[${this.ID}] ignore RtpSender.setParameters`, errorText(error));
     }
@@ -174,5 +172,3 @@ export class PublishPeerConnection extends PeerConnectionWrapper {
     this[kind === 'audio' ? 'audioTrack' : 'videoTrack'] = track;
   }
 }
-
-const kindOf = ({ kind }: MediaStreamTrack): MediaKind => (kind === 'audio' ? 'audio' : 'video');

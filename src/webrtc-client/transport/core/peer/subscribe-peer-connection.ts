@@ -1,6 +1,6 @@
 import { CapabilityFlags, SdkParameters } from '../../../foundation';
 import type { PeerConnectionSpec } from './ice-configuration';
-import { PeerConnectionWrapper } from './peer-connection';
+import { kindOf, PeerConnectionWrapper } from './peer-connection';
 
 /** Receives one audio and one video track. */
 export class SubscribePeerConnection extends PeerConnectionWrapper {
@@ -12,7 +12,7 @@ export class SubscribePeerConnection extends PeerConnectionWrapper {
       for (const kind of ['audio', 'video']) this.pc.addTransceiver(kind, { direction: 'recvonly' });
     else this.offerOptions = { offerToReceiveAudio: true, offerToReceiveVideo: true };
     this.pc.ontrack = ({ track, streams }) => {
-      this[track.kind === 'audio' ? 'audioTrack' : 'videoTrack'] = track;
+      this[`${kindOf(track)}Track`] = track;
       this.onTrack?.(track, streams[0]);
     };
   }

@@ -30,11 +30,21 @@ export function chooseCodecs(offer: string, { codec, video }: OfferedMedia): str
   return chosen;
 }
 
-/** An offer with the encoder settings of what is sent. Only the codecs in `layered` send layers. */
-export function fitOffer(sdp: string, { codec, audio, video }: OfferedMedia, layered: VideoCodec[]): string {
-  const offer = audio ? setOpusFmtp(sdp, audio) : sdp;
-  if (!video?._scalabiltyMode) return offer;
-  if (!layered.includes(codec)) video._scalabiltyMode = { numSpatialLayers: 1, numTemporalLayers: 1 };
-  logger.debug(`spatial layers: ${video._scalabiltyMode.numSpatialLayers}`);
-  return layered.includes(codec) ? addSimulcastSsrcGroups(offer, codec, video._scalabiltyMode) : offer;
-}
+/** Codecs that send layers after a first and after a later offer, and how the log tells of them. */
+const FIRST = { layered: ['vp9', 'av1'], text: 'spatial layers: ' };
+const LATER = { layered: ['vp9'], text: 'renegoation spatial layers: ' };
+
+const fitWith =
+  ({ layered, text }: typeof FIRST) =>
+  (sdp: string, { codec, audio, video }: OfferedMedia): string => {
+    const offer = audio ? setOpusFmtp(sdp, audio) : sdp;
+    if (!video?._scalabiltyMode) return offer;
+    const hasLayers = layered.includes(codec);
+    if (!hasLayers) video._scalabiltyMode = { numSpatialLayers: 1, numTemporalLayers: 1 };
+    logger.debug(text + video._scalabiltyMode.numSpatialLayers);
+    return hasLayers ? addSimulcastSsrcGroups(offer, codec, video._scalabiltyMode) : offer;
+  };
+
+/** An offer with the encoder settings of what is sent. */
+export const fitFirstOffer = fitWith(FIRST);
+export const fitLaterOffer = fitWith(LATER);

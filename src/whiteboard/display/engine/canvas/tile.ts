@@ -126,7 +126,7 @@ interface PixelBox {
 }
 
 /** Neighbours share their edges, so no pixel is left out or painted twice. */
-export function pixelBox({ originX, originY, width, height }: Rectangle, scale: number): PixelBox {
+function pixelBox({ originX, originY, width, height }: Rectangle, scale: number): PixelBox {
   const [left, top] = [Math.floor(originX * scale), Math.floor(originY * scale)];
   return {
     left,

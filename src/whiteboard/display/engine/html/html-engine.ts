@@ -30,11 +30,7 @@ export interface HtmlRendererProps {
   scale: number;
 }
 
-export type WillInterruptEvent = (
-  screen: ScreenImplement,
-  component: ComponentImplement,
-  event: Event,
-) => boolean;
+type WillInterruptEvent = (screen: ScreenImplement, component: ComponentImplement, event: Event) => boolean;
 
 export type HtmlRenderer = ComponentType<HtmlRendererProps> & {
   isVisible?: IsVisible;

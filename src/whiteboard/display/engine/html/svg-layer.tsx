@@ -6,7 +6,7 @@ const NO_MARGIN = { left: 0, top: 0, right: 0, bottom: 0 };
 const numberOr0 = (value: number): number => (Number.isFinite(value) ? value : 0);
 
 /** The scene's coordinates are drawn as they are: the camera is in the view box alone. */
-export function viewBoxOf({ camera, screenSize }: Pick<LayerProps, 'camera' | 'screenSize'>): string {
+function viewBoxOf({ camera, screenSize }: Pick<LayerProps, 'camera' | 'screenSize'>): string {
   const { originX, originY, width, height } = visionRectangleOf(camera, screenSize);
   return [originX, originY, width, height].map(numberOr0).join(' ');
 }

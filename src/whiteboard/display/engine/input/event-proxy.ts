@@ -28,6 +28,10 @@ type PointerName = keyof typeof MOUSE_KINDS;
 /** Some browsers tell of composing only by this code. */
 const COMPOSING_KEY = 229;
 
+/** Ms in which an element stays where it is. */
+const FRAME_MS = 16;
+const UNMEASURED = { left: 0, top: 0, measuredAt: -Infinity };
+
 type Listener = (event: EngineEvent) => void;
 
 /** Text that is typed elsewhere in the page is no command to the board. */
@@ -41,6 +45,7 @@ export class EventProxyImplement {
   private readonly listeners = new Set<Listener>();
   private readonly fingers = new Map<number, Point>();
   private element: HTMLElement | null = null;
+  private corner = UNMEASURED;
   private binding: AbortController | undefined;
   /** The press that is followed over the whole page until its end. */
   private press: AbortController | undefined;
@@ -66,6 +71,7 @@ export class EventProxyImplement {
     this.press = undefined;
     this.fingers.clear();
     this.element = element;
+    this.corner = UNMEASURED;
     if (!element) return;
     const { signal } = (this.binding = new AbortController());
     element.addEventListener('pointerdown', this.onPointerDown, { signal });
@@ -166,7 +172,7 @@ export class EventProxyImplement {
   }
 
   private positioned(event: MouseEvent, kind: Kind): EngineEvent {
-    const { left, top } = this.element!.getBoundingClientRect();
+    const { left, top } = this.measureCorner(event.timeStamp);
     const [x, y] = [event.clientX - left, event.clientY - top];
     const { width, height } = this.screen;
     return {
@@ -177,6 +183,15 @@ export class EventProxyImplement {
       target: this.findTarget(event.target),
       nativeEvent: event,
     };
+  }
+
+  /** Measuring makes the page lay itself out, and a pen sends many points in a frame. */
+  private measureCorner(now: number): { left: number; top: number } {
+    if (now - this.corner.measuredAt >= FRAME_MS) {
+      const { left, top } = this.element!.getBoundingClientRect();
+      this.corner = { left, top, measuredAt: now };
+    }
+    return this.corner;
   }
 
   private findTarget(element: EventTarget | null): ComponentTarget | undefined {

@@ -21,7 +21,7 @@ function isInReach(
 }
 
 /** Whether a scene point hits a component; the margin is in scene units. */
-export function isHitComponent(
+function isHitComponent(
   screen: ScreenImplement,
   component: ComponentImplement,
   x: number,

@@ -1,4 +1,3 @@
-import type { Point } from '../../../contract';
 import type { ScreenImplement } from '../screen/screen';
 import type { ComponentImplement } from './component';
 
@@ -17,8 +16,6 @@ export interface ComponentDefinitionParams {
   hitTest?: false | HitTest;
   /** Drawn wherever the camera is. */
   disableVisionTrim?: boolean;
-  /** The named part of a model object under a point. */
-  findTarget?(payload: object, point: Point): string | undefined;
 }
 
 /** Whether an engine has something to show of a component right now. */
@@ -32,14 +29,12 @@ export class ComponentDefinitionImplement {
   readonly name: string;
   readonly hitTest: false | HitTest;
   readonly disableVisionTrim: boolean;
-  readonly findTarget: ComponentDefinitionParams['findTarget'];
   private readonly visibilityTests = new Map<object, IsVisible>();
 
-  constructor({ name, hitTest = false, disableVisionTrim = false, findTarget }: ComponentDefinitionParams) {
+  constructor({ name, hitTest = false, disableVisionTrim = false }: ComponentDefinitionParams) {
     this.name = name;
     this.hitTest = hitTest;
     this.disableVisionTrim = disableVisionTrim;
-    this.findTarget = findTarget;
   }
 
   addEngine(engine: object, { isVisible = () => true }: { isVisible?: IsVisible | undefined }): void {

@@ -43,7 +43,7 @@ const numberOr0 = (value: number | undefined): number => (Number.isFinite(value)
 type Listener = (node: AbstractComponentNode) => void;
 
 /** Something with a place in the scene. */
-export abstract class AbstractComponentNode {
+abstract class AbstractComponentNode {
   readonly id: string;
   readonly disableVisionTrim: boolean;
   readonly absoluteCoordinates: boolean;

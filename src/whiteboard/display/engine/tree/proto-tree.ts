@@ -20,13 +20,13 @@ export interface TreeGroupNode extends NodeOf {
 
 export type TreeNode = TreeLeafNode | TreeGroupNode;
 
-export const isTreeGroupNode = (node: TreeNode): node is TreeGroupNode => 'children' in node;
-export const isTreeLeafNode = (node: TreeNode): node is TreeLeafNode => !isTreeGroupNode(node);
+const isTreeGroupNode = (node: TreeNode): node is TreeGroupNode => 'children' in node;
+const isTreeLeafNode = (node: TreeNode): node is TreeLeafNode => !isTreeGroupNode(node);
 
 const rankOf = (node: TreeNode): number => (node.value as Ordered).orderIndex ?? Infinity;
 
 /** Children in paint order; equals keep the order in which they came. */
-export const sortComponents = (children: TreeNode[]): TreeNode[] =>
+const sortComponents = (children: TreeNode[]): TreeNode[] =>
   children.sort((a, b) => {
     const [rankA, rankB] = [rankOf(a), rankOf(b)];
     return rankA === rankB ? 0 : rankA - rankB;

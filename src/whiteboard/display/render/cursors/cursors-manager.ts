@@ -75,6 +75,7 @@ export class CursorsManager {
   }
   release(): void {
     this.stop();
+    for (const set of this.nodeSets) set.removeAll();
   }
 
   private isShown(member: MemberDisplayer, byLaser: boolean): boolean {

@@ -71,66 +71,97 @@ function useMeasure(shadow: FieldRef, shape: TextareaShape, props: HtmlRendererP
   return measure;
 }
 
-/** It reads the model itself, so it watches it itself. */
+interface FieldProps {
+  shape: TextareaShape;
+  fontFamily: string | undefined;
+  className: string;
+}
+
+/** Measures the text out of sight. */
+function ShadowField({ shape, fontFamily, className, field }: FieldProps & { field: FieldRef }) {
+  const style = { fontFamily, fontSize: shape.textSize, width: 0, height: 0, visibility: 'hidden' as const };
+  return (
+    <div style={SHADOW_PLACE} aria-hidden="true">
+      <textarea
+        ref={field}
+        className={className}
+        readOnly
+        tabIndex={-1}
+        spellCheck={false}
+        wrap="off"
+        style={style}
+      />
+    </div>
+  );
+}
+
+interface VisibleFieldProps extends FieldProps {
+  isMine: boolean;
+  onText(text: string): void;
+}
+
+/** The fields read the model themselves, so they watch it themselves. */
+const VisibleField = observer(function VisibleField({
+  shape,
+  fontFamily,
+  className,
+  isMine,
+  onText,
+}: VisibleFieldProps) {
+  const { textareaBox: box, format, currentScale: scale, textSize } = shape;
+  const { field, composition } = useField(box.originalText);
+  useFocus(field, isMine);
+  const style = {
+    ...styleOf(format),
+    fontFamily,
+    fontSize: textSize,
+    color: rgb(format.color),
+    width: box.width + CARET_ROOM,
+    height: box.height,
+    transform: `scale(${scale})`,
+  };
+  return (
+    <div className="textarea-container" style={{ width: box.width * scale, height: box.height * scale }}>
+      <textarea
+        ref={field}
+        className={className}
+        aria-label="Text"
+        readOnly={!isMine}
+        tabIndex={isMine ? 0 : -1}
+        spellCheck={false}
+        wrap="off"
+        {...composition}
+        onInput={(event) => onText(event.currentTarget.value)}
+        style={style}
+      />
+    </div>
+  );
+});
+
 const TextareaFields = observer(function TextareaFields(props: HtmlRendererProps) {
   const shape = props.payload as TextareaShape;
   const { context, cnode } = props;
+  const { fontFamily, observerId, textareaHub } = context;
   const shadow = useRef<HTMLTextAreaElement>(null);
-  const { textareaBox: box, format, currentScale: scale, editedBy, textSize } = shape;
-  const isEdited = editedBy !== undefined;
-  const isMine = isEdited && editedBy === context.observerId;
-  const hasShadow = isMine || context.textareaHub !== undefined;
-  const { field, composition } = useField(box.originalText);
+  const isEdited = shape.editedBy !== undefined;
+  const isMine = isEdited && shape.editedBy === observerId;
+  const hasShadow = isMine || textareaHub !== undefined;
   const measure = useMeasure(shadow, shape, props, hasShadow);
-  useFocus(field, isMine);
-  const onInput = () => {
-    const text = field.current!.value;
-    const next = measure.current?.box(text);
-    if (next) context.updateTextarea?.(next, shape.identifier, text !== '');
+  const onText = (text: string) => {
+    const box = measure.current?.box(text);
+    if (box) context.updateTextarea?.(box, shape.identifier, text !== '');
   };
   const className = `${isEdited ? 'editable-textarea' : 'readonly-textarea'}${isMine ? ' my-textarea' : ''}`;
-  const font = { fontFamily: context.fontFamily, fontSize: textSize };
+  const borderColor = colorOf(shape.context, shape.editedBy);
   return (
     <CNode
       context={cnode}
       className={isEdited ? 'textarea-border' : 'textarea-layout'}
       fixedMode={isMine}
-      style={{ borderColor: colorOf(shape.context, editedBy) }}
+      style={{ borderColor }}
     >
-      <div className="textarea-container" style={{ width: box.width * scale, height: box.height * scale }}>
-        <textarea
-          ref={field}
-          className={className}
-          aria-label="Text"
-          readOnly={!isMine}
-          tabIndex={isMine ? 0 : -1}
-          spellCheck={false}
-          wrap="off"
-          {...composition}
-          onInput={onInput}
-          style={{
-            ...font,
-            ...styleOf(format),
-            color: rgb(format.color),
-            width: box.width + CARET_ROOM,
-            height: box.height,
-            transform: `scale(${scale})`,
-          }}
-        />
-      </div>
-      {hasShadow && (
-        <div style={SHADOW_PLACE} aria-hidden="true">
-          <textarea
-            ref={shadow}
-            className={className}
-            readOnly
-            tabIndex={-1}
-            spellCheck={false}
-            wrap="off"
-            style={{ ...font, width: 0, height: 0, visibility: 'hidden' }}
-          />
-        </div>
-      )}
+      <VisibleField {...{ shape, fontFamily, className, isMine, onText }} />
+      {hasShadow && <ShadowField {...{ shape, fontFamily, className }} field={shadow} />}
     </CNode>
   );
 });

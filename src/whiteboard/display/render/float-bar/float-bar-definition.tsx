@@ -14,7 +14,7 @@ const isOnScreen = ({ rectangle, screenSize }: FloatBarDescription): boolean =>
   rectangle.originY < screenSize.height;
 
 /** Holds the room's float bar while what it belongs to can be seen. */
-export function FloatBarEditorRectangleSpaceComponent({ context, payload, cnode }: HtmlRendererProps) {
+function FloatBarEditorRectangleSpaceComponent({ context, payload, cnode }: HtmlRendererProps) {
   const { floatBarClass: FloatBar } = context;
   const description = payload as FloatBarDescription;
   return FloatBar && isOnScreen(description) ? <FloatBar {...description} cnode={cnode} /> : null;

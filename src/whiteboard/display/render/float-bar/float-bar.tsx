@@ -1,163 +1,45 @@
-import {
-  Bold,
-  BringToFront,
-  Copy,
-  Italic,
-  Layers2,
-  Lock,
-  LockOpen,
-  SendToBack,
-  Strikethrough,
-  Trash2,
-  Underline,
-  type LucideIcon,
-} from 'lucide-react';
 import { observer } from 'mobx-react-lite';
-import { use, useState, type ReactNode } from 'react';
-import type { FloatBarClass, FloatBarDescription, Size, TextareaFormat } from '../../../contract';
+import { use, useState } from 'react';
+import type { FloatBarClass, FloatBarDescription } from '../../../contract';
 import { ImageShape, TextareaShape, type Editable } from '../../../sync/model/index';
-import { CNode } from '../../engine/index';
 import type { NodeContext } from '../../engine/html/node-context';
+import { CNode } from '../../engine/index';
 import { FloatBarDelegateContext, type FloatBarDelegate } from './delegate';
-import { FontColorControl } from './font-color-control';
-import { commonFontSize } from './font-size';
-import { FontSizeControl } from './font-size-control';
+import { editItems, lockItem, textItems, type BarTools, type Item } from './items';
 import { useMovingState } from './moving-state';
 import { cornerOf, placementOf } from './placement';
-
-const BUTTON: Size = { width: 40, height: 40 };
-const FONT_SIZE: Size = { width: 60, height: 40 };
-
-interface Item extends Size {
-  key: string;
-  content: ReactNode;
-}
 
 interface BarProps extends FloatBarDescription {
   cnode: object;
   delegate: FloatBarDelegate;
 }
 
-type Menu = 'colors' | 'layers' | undefined;
-
-const button = (key: string, Icon: LucideIcon, onClick: () => void, isActive = false): Item => ({
-  ...BUTTON,
-  key,
-  content: (
-    <button
-      type="button"
-      className={`button normal-button${isActive ? ' highlight-button' : ''}`}
-      title={key}
-      aria-label={key}
-      onClick={onClick}
-    >
-      <Icon size={18} strokeWidth={1.75} />
-    </button>
-  ),
-});
-
-const STYLES = [
-  ['Bold', 'bold', Bold],
-  ['Italic', 'italic', Italic],
-  ['Underline', 'underline', Underline],
-  ['Strike through', 'lineThrough', Strikethrough],
-] as const;
-
-/** A style counts as set when all texts have it. */
-function styleItems(texts: readonly TextareaShape[], { updateTextareaFormat }: FloatBarDelegate): Item[] {
-  return STYLES.map(([label, key, Icon]) => {
-    const isSet = texts.every(({ format }) => format[key]);
-    return button(
-      label,
-      Icon,
-      () => updateTextareaFormat({ [key]: !isSet } satisfies Partial<TextareaFormat>),
-      isSet,
-    );
-  });
-}
-
-function lockItem(images: readonly ImageShape[], { lockImages }: FloatBarDelegate): Item {
-  const isLocked = images.some((image) => image.locked);
-  return button(
-    isLocked ? 'Unlock' : 'Lock',
-    isLocked ? LockOpen : Lock,
-    () => lockImages(!isLocked),
-    isLocked,
-  );
-}
-
-function LayerMenu({ delegate, onDone }: { delegate: FloatBarDelegate; onDone: () => void }) {
-  const entry = (label: string, Icon: LucideIcon, move: () => void) => (
-    <button
-      type="button"
-      className="normal-button"
-      title={label}
-      aria-label={label}
-      onClick={() => {
-        move();
-        onDone();
-      }}
-    >
-      <Icon size={18} strokeWidth={1.75} />
-    </button>
-  );
-  return (
-    <div className="image-layer-menu">
-      {entry('Bring to front', BringToFront, () => delegate.moveSelectedComponentsToTop())}
-      {entry('Send to back', SendToBack, () => delegate.moveSelectedComponentsToBottom())}
-    </div>
-  );
-}
-
-const Bar = observer(function Bar({ delegate, cnode, components, rectangle, screenSize }: BarProps) {
-  const [menu, setMenu] = useState<Menu>();
-  const { isMoving, maskHideFloatBarSometime } = useMovingState(rectangle);
-  const toggle = (name: Menu) => setMenu(menu === name ? undefined : name);
+/** What can be done to these; of something locked, only its lock can be changed. */
+function itemsFor(components: readonly object[], tools: BarTools): Item[] {
   const texts = components.filter((component) => component instanceof TextareaShape);
   const images = components.filter((component) => component instanceof ImageShape);
   const isTyping = texts.some(({ editedBy }) => editedBy !== undefined);
   const isLocked = components.some((component) => (component as Editable).locked);
+  return [
+    ...(texts.length && texts.length === components.length ? textItems(texts, tools) : []),
+    ...(images.length ? [lockItem(images, tools)] : []),
+    ...(isTyping || isLocked ? [] : editItems(tools)),
+  ];
+}
 
-  const items: Item[] = [];
-  const opensDownwards = () => placementOf(items, rectangle, screenSize).top < screenSize.height / 2;
-  if (texts.length && texts.length === components.length) {
-    const control = (
-      <FontSizeControl
-        size={commonFontSize(texts)}
-        opensDownwards={opensDownwards()}
-        onStep={maskHideFloatBarSometime}
-        onCommit={(size) => delegate.updateTextareaFontSize(size)}
-      />
-    );
-    const colors = (
-      <FontColorControl
-        color={texts[0]!.format.color}
-        isOpen={menu === 'colors'}
-        onToggle={() => toggle('colors')}
-        onChoose={(color) => {
-          delegate.updateTextareaFormat({ color });
-          setMenu(undefined);
-        }}
-      />
-    );
-    items.push({ ...FONT_SIZE, key: 'Font size', content: control });
-    items.push(...styleItems(texts, delegate), { ...BUTTON, key: 'Colour', content: colors });
-  }
-  if (images.length) items.push(lockItem(images, delegate));
-  if (!isTyping && !isLocked) {
-    const layers = button('Order', Layers2, () => toggle('layers'), menu === 'layers');
-    const content = (
-      <>
-        {layers.content}
-        {menu === 'layers' && <LayerMenu delegate={delegate} onDone={() => setMenu(undefined)} />}
-      </>
-    );
-    items.push(
-      { ...layers, content },
-      button('Duplicate', Copy, () => delegate.duplicate()),
-      button('Delete', Trash2, () => delegate.delete()),
-    );
-  }
+const Bar = observer(function Bar({ delegate, cnode, components, rectangle, screenSize }: BarProps) {
+  const [menu, setMenu] = useState<string>();
+  const { isMoving, maskHideFloatBarSometime } = useMovingState(rectangle);
+  // Menus open to the side with more room.
+  const opensDownwards = rectangle.originY < screenSize.height / 2;
+  const toggleMenu = (name: string) => setMenu(menu === name ? undefined : name);
+  const items = itemsFor(components, {
+    delegate,
+    menu,
+    toggleMenu,
+    opensDownwards,
+    maskHideFloatBarSometime,
+  });
   if (!items.length) return null;
   const placement = placementOf(items, rectangle, screenSize);
   const style = {
@@ -166,10 +48,14 @@ const Bar = observer(function Bar({ delegate, cnode, components, rectangle, scre
     height: placement.boxHeight,
     visibility: isMoving ? ('hidden' as const) : undefined,
   };
-  const direction = opensDownwards() ? 'opens-downwards' : 'opens-upwards';
   return (
     <CNode context={cnode as NodeContext}>
-      <div className={`float-bar ${direction}`} role="toolbar" aria-label="Selection" style={style}>
+      <div
+        className={`float-bar ${opensDownwards ? 'opens-downwards' : 'opens-upwards'}`}
+        role="toolbar"
+        aria-label="Selection"
+        style={style}
+      >
         {items.map(({ key, width, height, content }) => (
           <div key={key} className="item" style={{ width, height }}>
             {content}

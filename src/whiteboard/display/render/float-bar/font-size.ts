@@ -1,8 +1,8 @@
 import type { TextareaShape } from '../../../sync/model/index';
 
 export const fontSizeList: readonly number[] = [12, 16, 20, 24, 32, 40, 56, 72, 96];
-export const minFontSize = 8;
-export const maxFontSize = 400;
+const minFontSize = 8;
+const maxFontSize = 400;
 
 type Text = Pick<TextareaShape, 'currentScale' | 'textSize'>;
 

@@ -10,8 +10,8 @@ export enum FloatBarPosition {
 }
 
 /** Pixels inside the bar's edge, and between it and what it belongs to. */
-export const BarPadding = { left: 4, right: 4, top: 4, bottom: 4 };
-export const BarMargin = { left: 12, right: 12, top: 12, bottom: 12 };
+const BarPadding = { left: 4, right: 4, top: 4, bottom: 4 };
+const BarMargin = { left: 12, right: 12, top: 12, bottom: 12 };
 
 export interface Placement extends Size {
   boxWidth: number;

@@ -24,7 +24,6 @@ export interface DefinitionRecord {
   readonly definition: ComponentDefinitionImplement;
   readonly payloadType: ModelClass;
   readonly disableVisionTrim: boolean;
-  readonly findTarget: ComponentDefinitionParams['findTarget'];
 }
 
 interface Renderers {
@@ -36,7 +35,7 @@ interface Renderers {
  * Where the renderers sign in, each for a model class and an engine. The engines' order indexes are
  * the board's layers, from the slide up to the float bar.
  */
-export class RegisterImplement {
+class RegisterImplement {
   readonly backgroundEngine = creatHTMLRenderEngine({
     fixedSize: true,
     orderIndex: 0,
@@ -135,7 +134,6 @@ export class RegisterImplement {
       definition: createComponentDefinition(parameters),
       payloadType,
       disableVisionTrim: parameters.disableVisionTrim ?? false,
-      findTarget: parameters.findTarget,
     });
   }
 }

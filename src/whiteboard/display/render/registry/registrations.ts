@@ -57,16 +57,18 @@ function defineDrawing<Payload extends Editable>(
 /** A hover asks for the same shapes again and again: their outlines are kept until they change. */
 function hitTestOf<Payload extends Editable>(draw: (payload: Payload) => Drawing): HitTest {
   const outlines = new WeakMap<ComponentImplement, TrackedValue<ReturnType<typeof hitShapesOf>>>();
-  return (_screen, component, x, y, hitMargin) => {
-    const payload = component.payload as Payload;
-    if (!payload.selectable) return false;
-    const outline =
-      outlines.get(component) ??
-      new TrackedValue(
-        () => hitShapesOf(draw(payload)),
-        () => {},
-      );
+  const create = (component: ComponentImplement) => {
+    const outline = new TrackedValue(
+      () => hitShapesOf(draw(component.payload as Payload)),
+      () => {},
+    );
     outlines.set(component, outline);
+    component.addRemovedListener(() => outline.dispose());
+    return outline;
+  };
+  return (_screen, component, x, y, hitMargin) => {
+    if (!isSelectable(component.payload)) return false;
+    const outline = outlines.get(component) ?? create(component);
     return isOnDrawing(outline.value, x - component.originX, y - component.originY, hitMargin);
   };
 }

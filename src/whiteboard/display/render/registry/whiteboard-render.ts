@@ -1,6 +1,6 @@
 import { reaction } from 'mobx';
-import type { Point, Trigger } from '../../../contract';
-import type { ComponentImplement, ScreenImplement } from '../../engine/index';
+import type { Trigger } from '../../../contract';
+import type { ScreenImplement } from '../../engine/index';
 import { FloatBarManager } from '../float-bar/float-bar-manager';
 import { ApplianceContainer } from './appliance-container';
 import { findDefinition, type EnginesHub } from './engines-hub';
@@ -60,12 +60,6 @@ export class WhiteboardRender {
     if (path !== this.shownPath) this.turnTo(path);
     this.container.refreshSceneComponents(components);
     if (!this.isMasked) this.floatBar.refreshSceneComponents(components);
-  }
-
-  /** The named part of a component that lies under a scene point, by the model object's identifier. */
-  getTargetsMap({ payload, id }: ComponentImplement, point: Point): Record<string, string> | undefined {
-    const target = findDefinition(this.engines, payload).findTarget?.(payload, point);
-    return target === undefined ? undefined : { [id]: target };
   }
 
   release(): void {

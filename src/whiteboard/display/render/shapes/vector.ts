@@ -12,13 +12,13 @@ const HEAD_OVERLAP = 2;
 type Line = Pick<VectorShape, 'direction' | 'width' | 'height'>;
 
 /** Relative to the shape's rectangle. */
-export function beginPoint({ direction, width, height }: Line): Point {
+function beginPoint({ direction, width, height }: Line): Point {
   const isLeftward = direction === VectorDirection.ToLeftTop || direction === VectorDirection.ToLeftBottom;
   const isUpward = direction === VectorDirection.ToLeftTop || direction === VectorDirection.ToRightTop;
   return { x: isLeftward ? width : 0, y: isUpward ? height : 0 };
 }
 
-export function endPoint(line: Line): Point {
+function endPoint(line: Line): Point {
   const { x, y } = beginPoint(line);
   return { x: line.width - x, y: line.height - y };
 }

@@ -1,9 +1,12 @@
 import boardStyle from './board.css?inline';
 import cursorStyle from './cursors.css?inline';
 
+const ROOT = '.pennet-whiteboard';
+
+/** Applications reset the styles that their host page has for fields and buttons; those of the board weigh more. */
 function inject(css: string): void {
   const style = document.createElement('style');
-  style.textContent = css;
+  style.textContent = css.replaceAll(ROOT, ROOT.repeat(3));
   document.head.append(style);
 }
 

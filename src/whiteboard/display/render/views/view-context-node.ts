@@ -3,8 +3,6 @@ import {
   ApplianceNames,
   RectangleAdapterMode,
   type CommonScreenContext,
-  type Point,
-  type RurorozirEvent,
   type Size,
   type ViewScreenContext,
   type ViewStateOptions,
@@ -51,7 +49,8 @@ export class ViewContextNode {
     const { applianceManager, engines } = options.context;
     this.render = new WhiteboardRender(this.screen, applianceManager, engines);
     this.render.floatBarMask = true;
-    this.updateState(options.view.state);
+    this.updateState(this.initialState);
+    if (options.previous) this.screen.transformCamera(options.previous.screen.camera);
     this.cursorsTimer = setTimeout(() => (this.cursors = this.createCursors()));
   }
 
@@ -117,15 +116,6 @@ export class ViewContextNode {
     this.cameraman.adaptRectangle({ ...this.sharedRectangle, animationMode: AnimationMode.Continuous });
   }
 
-  /** A handle is a page element of its own; other parts are found by their place. */
-  getTargetsMap({ target }: RurorozirEvent, point: Point): Record<string, string> | undefined {
-    if (target) return { [target.identifier]: target.name };
-    const [component] = this.screen.hitTest(point.x, point.y, 0);
-    return (
-      component && this.render.getTargetsMap(component, this.screen.convertPointToScene(point.x, point.y))
-    );
-  }
-
   updateCursorClass(name: string | null): void {
     this.screen.className = name === null ? ROOT_CLASS : `${ROOT_CLASS} ${name}`;
   }
@@ -160,6 +150,13 @@ export class ViewContextNode {
   private get sharedRectangle() {
     const { originX, originY, width, height } = this.options.context.applianceManager.getViewState();
     return { originX, originY, width, height, adapterMode: RectangleAdapterMode.Centering };
+  }
+
+  /** A move that the screen before has made is over. */
+  private get initialState(): ViewStateOptions {
+    const { view, previous } = this.options;
+    const { cameraMoving, ...settings } = view.state;
+    return cameraMoving && !previous ? { ...settings, cameraMoving } : settings;
   }
 
   /** It follows what belongs to the observer. */

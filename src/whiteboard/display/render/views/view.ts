@@ -4,7 +4,6 @@ import {
   type CameraStateRecord,
   type CameraTransformation,
   type CommonScreenContext,
-  type Point,
   type RurorozirEvent,
   type Size,
   type ViewCallbacks,
@@ -108,8 +107,8 @@ export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewF
     this.putState({ divElement });
   }
 
-  getTargetsMap(event: RurorozirEvent, point: Point): Record<string, string> | undefined {
-    return this.node.getTargetsMap(event, point);
+  getTargetsMap({ target }: RurorozirEvent): Record<string, string> | undefined {
+    return target && { [target.identifier]: target.name };
   }
   cancelCurrentContinuityEvent(): void {
     this.cameraman.cancelCurrentContinuityEvent();
@@ -143,6 +142,8 @@ export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewF
   /** Builds the screen anew; the camera's settings carry over. */
   updateContext(context: BoardViewsContext): void {
     this.assertAlive();
+    // Whoever draws would never hear of the end of a press that its screen takes along.
+    this.cancelCurrentContinuityEvent();
     const old = this.node;
     this.context = context;
     this.stopWatchingPath();
@@ -161,6 +162,7 @@ export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewF
 
   release(): void {
     this.assertAlive();
+    this.cancelCurrentContinuityEvent();
     this.stopWatchingPath();
     this.unregister();
     this.node.release();
@@ -170,6 +172,7 @@ export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewF
 
   protected override onStateUpdate(partial: Partial<ViewStateOptions>): void {
     this.assertAlive();
+    if (partial.divElement !== undefined) this.cancelCurrentContinuityEvent();
     this.node.updateState(partial);
   }
 

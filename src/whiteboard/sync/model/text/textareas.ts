@@ -66,5 +66,5 @@ export function setTextareaScale(scene: SceneNode, factor: number): void {
 
 export function setTextareaFontSize(scene: SceneNode, size: number): void {
   for (const textarea of textareasOf(scene).filter(isHeldBy(getAuthorId())))
-    textarea.updateScale(size / textarea.textSize);
+    textarea.updateScale(size / (textarea.textSize * textarea.currentScale));
 }

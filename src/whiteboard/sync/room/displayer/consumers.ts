@@ -9,7 +9,7 @@ export const { Consumer: DisplayerConsumer } = DisplayerContext;
 export const { Consumer: RoomConsumer } = RoomContext;
 
 /** Provides one value to all that is drawn inside. */
-export function provide<T>({ Provider }: Context<T>, value: T): WrappedComponent {
+function provide<T>({ Provider }: Context<T>, value: T): WrappedComponent {
   return ({ children }: { children?: ReactNode }) => createElement(Provider, { value }, children);
 }
 

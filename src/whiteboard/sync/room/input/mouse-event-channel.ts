@@ -2,12 +2,11 @@ import {
   ApplianceNames,
   RurorozirEventKind as Kind,
   type ModelMouseEvent,
-  type Point,
   type RurorozirEvent,
   type ScreenFace,
 } from '../../../contract';
 import type { EventsOutput } from './events-channel';
-import type { RadiusSelector } from './radius-selector';
+import { hitRadius } from './hit-radius';
 import { UnderclockingInvoker } from './underclocking-invoker';
 
 export enum MouseEventKind {
@@ -27,7 +26,7 @@ const MaxMouseEventLimitTimeInterval = 16;
 export interface MouseEventDelegate {
   getWritableScreen(): ScreenFace | undefined;
   getCurrentApplianceName(): ApplianceNames;
-  getTargetsMap(event: RurorozirEvent, point: Point): Record<string, string> | undefined;
+  getTargetsMap(event: RurorozirEvent): Record<string, string> | undefined;
 }
 
 type Receive = (kind: MouseEventKind, event: ModelMouseEvent) => void;
@@ -59,7 +58,6 @@ export class MouseEventChannel implements EventsOutput {
   private isPressed = false;
 
   constructor(
-    private readonly radiusSelector: RadiusSelector,
     private readonly delegate: MouseEventDelegate,
     private readonly onReceviedMouseEvent: Receive,
     /** A pressed pen leaves out no point of its way. */
@@ -100,19 +98,17 @@ export class MouseEventChannel implements EventsOutput {
       : HoverMouseEventLimitTimeInterval;
   }
 
+  /** Only these two tools care what lies under the pointer, and finding it takes its time. */
   private mouseEventOf(event: RurorozirEvent, screen: ScreenFace): ModelMouseEvent {
-    const { pointOnScreen, pointOnScene } = event;
+    const { kind, pointOnScene, pointOnScreen } = event;
+    const tool = this.delegate.getCurrentApplianceName();
+    if (tool !== ApplianceNames.selector && tool !== ApplianceNames.eraser) return pointOnScene;
+    const { x, y } = pointOnScreen;
+    const hits = screen.hitTest(x, y, hitRadius(kind, tool, this.isPressed));
     return {
       ...pointOnScene,
-      hitTestIdentifies: this.hit(pointOnScreen, screen),
-      targetsMap: this.delegate.getTargetsMap(event, pointOnScreen),
+      hitTestIdentifies: hits.map(({ id }) => id),
+      targetsMap: this.delegate.getTargetsMap(event),
     };
-  }
-
-  /** Only these two tools care what lies under the pointer. */
-  private hit({ x, y }: Point, screen: ScreenFace): string[] {
-    const tool = this.delegate.getCurrentApplianceName();
-    if (tool !== ApplianceNames.selector && tool !== ApplianceNames.eraser) return [];
-    return screen.hitTest(x, y, this.radiusSelector.radius(tool, this.isPressed)).map(({ id }) => id);
   }
 }

@@ -4,11 +4,9 @@ import {
   type BezierCurvePainterFace,
   type CameraStateRecord,
   type Commit,
-  type DeviceType,
   type ModelMouseEvent,
   type Point,
   type RurorozirEvent,
-  type ScreenType,
   type Trigger,
   type ViewFace,
 } from '../../../contract';
@@ -18,12 +16,9 @@ import { CustomInputImplement } from './custom-input';
 import { EventsChannel, InputRoute, type EventsInput } from './events-channel';
 import { MouseEventChannel, MouseEventKind, type MouseEventDelegate } from './mouse-event-channel';
 import type { PencilOptions } from './pencil-options';
-import { RadiusSelector } from './radius-selector';
 import { ViewStateObserver } from './view-state-observer';
 
 export interface RoomInputOptions {
-  deviceType: DeviceType;
-  screenType: ScreenType;
   model: Trigger;
   /** Whether this client may change the model right now. */
   canWrite(): boolean;
@@ -151,18 +146,17 @@ export class RoomInput {
     handle: (kind: MouseEventKind, event: ModelMouseEvent) => Commit | null,
     keepsEveryPoint = false,
   ): MouseEventChannel {
-    const { deviceType, screenType, viewsHub } = this.options;
+    const { viewsHub } = this.options;
     const delegate: MouseEventDelegate = {
       getWritableScreen: () => viewsHub.writableView?.screen,
       getCurrentApplianceName: () => this.tool,
-      getTargetsMap: (event, point) => viewsHub.writableView?.getTargetsMap(event, point),
+      getTargetsMap: (event) => viewsHub.writableView?.getTargetsMap(event),
     };
-    const radiusSelector = new RadiusSelector(deviceType, screenType);
     const receive = (kind: MouseEventKind, event: ModelMouseEvent): void => {
       if (this.options.canWrite()) this.commit(handle(kind, event));
       else if (kind === MouseEventKind.Up) this.heldUp = () => handle(kind, event);
     };
-    return new MouseEventChannel(radiusSelector, delegate, receive, keepsEveryPoint);
+    return new MouseEventChannel(delegate, receive, keepsEveryPoint);
   }
 
   private callModel(kind: MouseEventKind, event: ModelMouseEvent): Commit | null {

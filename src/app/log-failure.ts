@@ -1,4 +1,4 @@
-import { redact } from '../../base/redact';
+import { redact } from '../base/redact';
 
 /** For what a click starts: the stores tell the user what failed, so nothing else waits for its end. */
 export function logFailure(action: Promise<unknown>): void {

@@ -1,4 +1,4 @@
-import { transI18n } from '../../ui-kit';
+import { transI18n } from '../ui-kit';
 
 export const DurationFormat = {
   /** "01 mins 15 secs", for the clock of the class. */

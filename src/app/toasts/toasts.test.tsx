@@ -1,0 +1,49 @@
+import { act, cleanup, render } from '@testing-library/react';
+import { afterEach, expect, test } from 'vitest';
+import { CoreContext } from '../../stores';
+import { Member } from '../../stores/testing/member';
+import { ToastContainer } from './ToastContainer';
+
+afterEach(cleanup);
+
+const show = () => {
+  const { store } = Member.offline('amy');
+  const view = render(
+    <CoreContext value={store}>
+      <ToastContainer />
+    </CoreContext>,
+  );
+  const texts = () => store.uiStore.toastQueue.map(({ desc, type }) => `${type}: ${desc}`);
+  return { ...view, store, texts };
+};
+
+test('says in words what the stores report, and nothing of what is no news for the user', () => {
+  const { store, texts } = show();
+  const { fireToast } = store.uiStore;
+  act(() => {
+    const failure = { errCode: '7', message: '$& {x}' };
+    fireToast('error.unknown', { reason: failure, ...failure });
+    fireToast('toast.time_interval_between_start', { reason: 300_400 });
+    fireToast('toast.class_is_end', { reason: 60_000 });
+    fireToast('toast.kick_by_teacher');
+  });
+  expect(texts()).toEqual([
+    'success: Unknown error occured. Code: 7 Details: $& {x}',
+    'success: The class will start in 5 mins',
+    'error: Class is over. The classroom will be closed in 1 mins',
+  ]);
+});
+
+test('a new container shows what comes, not what is past', () => {
+  const { store, texts, unmount } = show();
+  act(() => store.uiStore.fireToast('toast.chat_enable'));
+  unmount();
+  store.uiStore.fireToast('toast.chat_disable');
+  render(
+    <CoreContext value={store}>
+      <ToastContainer />
+    </CoreContext>,
+  );
+  act(() => store.uiStore.fireToast('error.room_is_full', { reason: '' }));
+  expect(texts()).toEqual(['success: Enable Mute Chat', 'success: The room is full']);
+});

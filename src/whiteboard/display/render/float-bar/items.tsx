@@ -1,0 +1,120 @@
+import {
+  Bold,
+  Copy,
+  Italic,
+  Layers2,
+  Lock,
+  LockOpen,
+  Strikethrough,
+  Trash2,
+  Underline,
+  type LucideIcon,
+} from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { Size } from '../../../contract';
+import type { ImageShape, TextareaShape } from '../../../sync/model/index';
+import type { FloatBarDelegate } from './delegate';
+import { FontColorControl } from './font-color-control';
+import { commonFontSize } from './font-size';
+import { FontSizeControl } from './font-size-control';
+import { LayerMenu } from './layer-menu';
+
+const BUTTON: Size = { width: 40, height: 40 };
+const FONT_SIZE: Size = { width: 60, height: 40 };
+
+/** One place in the bar. */
+export interface Item extends Size {
+  key: string;
+  content: ReactNode;
+}
+
+/** What the items need of their bar. */
+export interface BarTools {
+  delegate: FloatBarDelegate;
+  /** The menu that is open. */
+  menu: string | undefined;
+  toggleMenu(name: string): void;
+  opensDownwards: boolean;
+  maskHideFloatBarSometime(): void;
+}
+
+const button = (key: string, Icon: LucideIcon, onClick: () => void, isActive = false): Item => ({
+  ...BUTTON,
+  key,
+  content: (
+    <button
+      type="button"
+      className={`button normal-button${isActive ? ' highlight-button' : ''}`}
+      title={key}
+      aria-label={key}
+      onClick={onClick}
+    >
+      <Icon size={18} strokeWidth={1.75} />
+    </button>
+  ),
+});
+
+const STYLES = [
+  ['Bold', 'bold', Bold],
+  ['Italic', 'italic', Italic],
+  ['Underline', 'underline', Underline],
+  ['Strike through', 'lineThrough', Strikethrough],
+] as const;
+
+/** A style counts as set when all texts have it. */
+function styleItems(texts: readonly TextareaShape[], delegate: FloatBarDelegate): Item[] {
+  return STYLES.map(([label, key, Icon]) => {
+    const isSet = texts.every(({ format }) => format[key]);
+    return button(label, Icon, () => delegate.updateTextareaFormat({ [key]: !isSet }), isSet);
+  });
+}
+
+export function textItems(texts: readonly TextareaShape[], tools: BarTools): Item[] {
+  const { delegate, menu, toggleMenu, opensDownwards } = tools;
+  const size = (
+    <FontSizeControl
+      size={commonFontSize(texts)}
+      opensDownwards={opensDownwards}
+      onStep={tools.maskHideFloatBarSometime}
+      onCommit={(fontSize) => delegate.updateTextareaFontSize(fontSize)}
+    />
+  );
+  const color = (
+    <FontColorControl
+      color={texts[0]!.format.color}
+      isOpen={menu === 'colors'}
+      onToggle={() => toggleMenu('colors')}
+      onChoose={(chosen) => {
+        delegate.updateTextareaFormat({ color: chosen });
+        toggleMenu('colors');
+      }}
+    />
+  );
+  return [
+    { ...FONT_SIZE, key: 'Font size', content: size },
+    ...styleItems(texts, delegate),
+    { ...BUTTON, key: 'Text colour', content: color },
+  ];
+}
+
+export function lockItem(images: readonly ImageShape[], { delegate }: BarTools): Item {
+  const isLocked = images.some((image) => image.locked);
+  const [label, Icon] = isLocked ? (['Unlock', LockOpen] as const) : (['Lock', Lock] as const);
+  return button(label, Icon, () => delegate.lockImages(!isLocked), isLocked);
+}
+
+export function editItems({ delegate, menu, toggleMenu }: BarTools): Item[] {
+  const isOpen = menu === 'layers';
+  const layers = button('Order', Layers2, () => toggleMenu('layers'), isOpen);
+  const content = (
+    <>
+      {layers.content}
+      {isOpen && <LayerMenu delegate={delegate} onDone={() => toggleMenu('layers')} />}
+    </>
+  );
+  return [
+    { ...layers, content },
+    button('Duplicate', Copy, () => delegate.duplicate()),
+    button('Delete', Trash2, () => delegate.delete()),
+  ];
+}

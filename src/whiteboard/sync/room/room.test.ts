@@ -1,0 +1,177 @@
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import type { Running } from '../../../../local-services/main';
+import { startServices } from '../../../../local-services/testing/services';
+import {
+  ApplianceNames,
+  createPlugins,
+  InvisiblePlugin,
+  LoggerReportMode,
+  RoomErrorLevel,
+  RoomPhase,
+  ScenePathType,
+  TavlaWebSdk,
+  ViewMode,
+  type RoomImplement,
+} from '../../index';
+import type { JoinRoomOptions, RoomCallbackTable } from '../../contract';
+
+const QUIET = {
+  reportDebugLogMode: LoggerReportMode.BanReport,
+  reportQualityMode: LoggerReportMode.BanReport,
+  printLevelMask: 'error',
+} as const;
+
+let services: Running;
+beforeAll(async () => {
+  services = await startServices();
+  globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
+});
+afterAll(() => services.close());
+
+const joined: RoomImplement[] = [];
+afterEach(async () => {
+  for (const room of joined.splice(0)) if (room.phase !== RoomPhase.Disconnected) await room.disconnect();
+});
+
+class Poll extends InvisiblePlugin {
+  static readonly kind = 'poll';
+}
+
+let boards = 0;
+
+/** A board of its own, and a way in for each member. */
+function openBoard() {
+  const uuid = String(++boards).padStart(32, '0');
+  return async (name: string, options: Partial<JoinRoomOptions> = {}, callbacks: RoomCallbackTable = {}) => {
+    const sdk = new TavlaWebSdk({
+      appIdentifier: 'local/classroom',
+      loggerOptions: QUIET,
+      invisiblePlugins: [Poll],
+      plugins: createPlugins(),
+    });
+    const roomToken = services.host.tokens.sign('board', { room: uuid, user: name });
+    const room = await sdk.joinRoom(
+      { uuid, roomToken, userPayload: { userId: name }, ...options },
+      callbacks,
+    );
+    joined.push(room);
+    return room;
+  };
+}
+
+const rectangle = { originX: 1, originY: 2, width: 3, height: 4 };
+
+describe('a room that only reads', () => {
+  it.each<[name: string, write: (room: RoomImplement) => unknown, otherwise: unknown]>([
+    ['setMemberState', (room) => room.setMemberState({ strokeWidth: 9 }).strokeWidth, 4],
+    ['setGlobalState', (room) => room.setGlobalState({ x: 1 }), { currentSceneIndex: 0 }],
+    ['putScenes', (room) => room.putScenes('/', [{}]), undefined],
+    ['insertPlugin', (room) => room.insertPlugin('video2', rectangle), ''],
+    ['removePlugin', (room) => room.removePlugin('1'), false],
+    ['undo', (room) => room.undo(), 0],
+  ])('refuses %s, or does nothing when asked to', async (_name, write, otherwise) => {
+    const enter = openBoard();
+    const strict = await enter('ann', { isWritable: false });
+    expect(() => write(strict)).toThrow('you can only call it when room is writable');
+    const lenient = await enter('bob', {
+      isWritable: false,
+      rejectWhenReadonlyErrorLevel: RoomErrorLevel.Warn,
+    });
+    expect(write(lenient)).toEqual(otherwise);
+  });
+
+  it('looks around or follows, but has nothing to show', async () => {
+    const enter = openBoard();
+    const [teacher, reader] = [await enter('tom'), await enter('ann', { isWritable: false })];
+    teacher.setViewMode(ViewMode.Broadcaster);
+    await vi.waitFor(() => expect(reader.state.broadcastState.mode).toBe(ViewMode.Follower));
+    reader.setViewMode(ViewMode.Freedom);
+    expect(reader.state.broadcastState).toMatchObject({ mode: ViewMode.Freedom, broadcasterId: 1 });
+    reader.setViewMode(ViewMode.Follower);
+    expect(reader.state.broadcastState.broadcasterInformation?.payload).toEqual({ userId: 'tom' });
+    expect(() => reader.setViewMode(ViewMode.Broadcaster)).toThrow(
+      'cannot be broadcaster when room.isWritable is false',
+    );
+  });
+});
+
+it('finds its way through pages and directories', async () => {
+  const room = await openBoard()('ann');
+  room.putScenes('/lesson', [{ name: 'a' }, {}, {}]);
+  const types = ['/', '/lesson/', '/lesson/a', '/nowhere'].map((path) => room.scenePathType(path));
+  expect(types).toEqual([ScenePathType.Dir, ScenePathType.Dir, ScenePathType.Page, ScenePathType.None]);
+  const names = room.entireScenes()['/lesson']!.map(({ name }) => name);
+  expect(names).toEqual(['a', expect.stringMatching(/^\w{32}$/), expect.stringMatching(/^\w{32}$/)]);
+  expect(new Set(names).size).toBe(3);
+  room.setScenePath('/lesson');
+  expect(room.state.sceneState).toMatchObject({ scenePath: '/lesson/a', contextPath: '/lesson', index: 0 });
+  room.pptPreviousStep();
+  for (let i = 0; i < 4; i++) room.pptNextStep();
+  expect(room.state.sceneState.index).toBe(2);
+});
+
+it('tells each change once, and a stroke is no change of the page', async () => {
+  const enter = openBoard();
+  const onRoomStateChanged = vi.fn<NonNullable<RoomCallbackTable['onRoomStateChanged']>>();
+  const [ann, bob] = [await enter('ann'), await enter('bob', {}, { onRoomStateChanged })];
+  onRoomStateChanged.mockClear();
+  ann.applianceManager.createBezierCurve({ x: 0, y: 0 });
+  ann.applianceManager.completePencilPainting(0, 0);
+  await vi.waitFor(() => expect(bob.state.sceneState.scenes[0]!.componentsCount).toBe(1));
+  expect(onRoomStateChanged).not.toHaveBeenCalled();
+  ann.setGlobalState({ answer: 42 });
+  await vi.waitFor(() => expect(onRoomStateChanged).toHaveBeenCalled());
+  expect(onRoomStateChanged.mock.calls).toEqual([[{ globalState: { currentSceneIndex: 0, answer: 42 } }]]);
+  bob.state.globalState.answer = 0;
+  expect(bob.state.globalState.answer).toBe(42);
+});
+
+it('keeps the tool and the colour of a member that gives the board back and gets it again', async () => {
+  const enter = openBoard();
+  const [ann, bob] = [await enter('ann'), await enter('bob')];
+  ann.setMemberState({ currentApplianceName: ApplianceNames.text, strokeColor: [1, 2, 3] });
+  await ann.setWritable(false);
+  expect(ann.state.memberState).toMatchObject({ currentApplianceName: 'pencil', strokeColor: [0, 0, 0] });
+  await ann.setWritable(true);
+  const kept = { currentApplianceName: 'text', strokeColor: [1, 2, 3] };
+  expect(ann.state.memberState).toMatchObject(kept);
+  await vi.waitFor(() => expect(bob.memberState(3)).toMatchObject(kept));
+});
+
+it('sends custom events in their order, one by one or together', async () => {
+  const enter = openBoard();
+  const [ann, bob] = [await enter('ann'), await enter('bob')];
+  const single: unknown[] = [];
+  const together: unknown[][] = [];
+  bob.addVennorEventListener('wave', ({ payload }) => void single.push(payload));
+  bob.addVennorEventListener('wave', (events) => void together.push(events.map((e) => e.payload)), 500);
+  for (const hand of ['left', 'right', 'both']) ann.dispatchVennorEvent('wave', hand);
+  await vi.waitFor(() => expect(single).toEqual(['left', 'right', 'both']));
+  await vi.waitFor(() => expect(together).toEqual([['left', 'right', 'both']]));
+});
+
+it('shares the record of an invisible plugin, and tells everybody but who changed it', async () => {
+  const enter = openBoard();
+  const [ann, bob] = [await enter('ann'), await enter('bob')];
+  const told: string[] = [];
+  const own = await ann.createInvisiblePlugin(Poll, { votes: 0 });
+  await vi.waitFor(() => expect(bob.getInvisiblePlugin('poll')).not.toBeNull());
+  const other = await bob.createInvisiblePlugin(Poll, { votes: 99 });
+  for (const [name, plugin] of Object.entries({ ann: own, bob: other })) {
+    plugin.callbacks.on('onAttributesUpdate', ({ votes }) => void told.push(`${name} ${String(votes)}`));
+    plugin.callbacks.on('onDestroy', () => void told.push(`${name} end`));
+  }
+  own.setAttributes({ votes: 1 });
+  await vi.waitFor(() => expect(told).toEqual(['bob 1']));
+  other.setAttributes({ votes: 2 });
+  await vi.waitFor(() => expect(told).toEqual(['bob 1', 'ann 2']));
+  own.destroy();
+  await vi.waitFor(() => expect(told).toEqual(['bob 1', 'ann 2', 'bob end']));
+  expect([ann, bob].map((room) => room.getInvisiblePlugin('poll'))).toEqual([null, null]);
+});
+
+it.each(['abc', 'a/b/c', 'a b/c', ''])('refuses the application identifier %j', (appIdentifier) => {
+  expect(() => new TavlaWebSdk({ appIdentifier })).toThrow(
+    `find invalid appIdentifier: ${JSON.stringify(appIdentifier)}`,
+  );
+});

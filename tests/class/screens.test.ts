@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest';
+import { usePeople, useServices } from '../support/use';
+import { enter } from './entering';
+
+const services = useServices();
+const people = usePeople();
+
+const PATIENCE = { timeout: 15_000 };
+
+const ROOM = { room: 'geometry', kind: 'One to One Classroom' } as const;
+
+it('keeps the class as it is when the board takes the whole page', async () => {
+  const { origin } = services();
+  const [tom, amy] = await Promise.all([people.open(origin), people.open(origin)]);
+  await enter(tom.page, { name: 'tom', role: 'Teacher', ...ROOM });
+  await enter(amy.page, { name: 'amy', role: 'Student', ...ROOM });
+  const teacher = amy.page.getByRole('group', { name: 'tom' });
+  await teacher.locator('video').waitFor(PATIENCE);
+  const field = amy.page.getByRole('textbox', { name: 'Please Input Message' });
+  await field.fill('half a sentence');
+
+  await tom.page.getByRole('button', { name: 'full screen' }).click();
+  await teacher.waitFor({ state: 'detached', ...PATIENCE });
+  await amy.page.getByRole('button', { name: 'message', expanded: false }).click();
+  expect(await field.inputValue()).toBe('half a sentence');
+
+  await tom.page.getByRole('button', { name: 'reduction' }).click();
+  await teacher.locator('video').waitFor(PATIENCE);
+  expect(await field.inputValue()).toBe('half a sentence');
+  const requests = await services().received<{ method: string; url: string }>('rest');
+  const checkIns = requests.filter(({ record }) =>
+    /^PUT .*\/users\/amy2$/.test(`${record.method} ${record.url}`),
+  );
+  expect(checkIns).toHaveLength(1);
+});
+
+it('gives messages back that could not be sent, and stacks what it says of them', async () => {
+  const { page } = await people.open(services().origin);
+  await enter(page, { name: 'tom', role: 'Teacher', room: 'history' });
+  const field = page.getByRole('textbox', { name: 'Please Input Message' });
+  await field.fill('lost');
+  await page.route('**/chat', (route) => route.fulfill({ json: { code: 1, msg: 'no' } }));
+  const toasts = page.getByText('Failed to send chat');
+  for (const count of [1, 2, 3]) {
+    await field.press('Enter');
+    await expect.poll(() => toasts.count()).toBe(count);
+    expect(await field.inputValue()).toBe('lost');
+  }
+  const places = () =>
+    page.locator('.toast-place').evaluateAll((all) => all.map((each) => (each as HTMLElement).offsetTop));
+  await expect.poll(places).toEqual([50, 100, 150]);
+  await expect.poll(() => toasts.count(), PATIENCE).toBe(0);
+});
