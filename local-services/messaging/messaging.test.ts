@@ -119,11 +119,12 @@ test('a client that takes nothing is cut off before it fills the memory', async 
   const amy = await new Person(services, 'amy', 'slow').join();
   const closed = new Promise((resolve) => amy.socket!.once('close', resolve));
   amy.socket!.pause();
-  const properties = { a: 'x'.repeat(900_000) };
-  for (let i = 0; i < 40; i++) await tom.edu('PUT', 'extApps/a/properties', { properties });
+  const message = { dst: amy.uuid, toPeer: true, payload: new Uint8Array(900_000) };
+  for (let sequence = 1n; sequence <= 40n; sequence++)
+    tom.socket!.send(encodePacket('Message', { ...message, sequence }));
+  expect(await tom.enterChannel()).toBe(0);
   amy.socket!.resume();
   expect(await closed).toBe(1006);
-  expect(await tom.enterChannel()).toBe(0);
 });
 
 test('whose place was taken while the line was dead is told that it is out', async () => {

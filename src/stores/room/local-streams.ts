@@ -124,7 +124,7 @@ export async function followLocalStream(
 
 export async function dropLocalStream(
   store: RoomStore,
-  { type, operator, cause, seqId }: LocalStreamRemovedEvent,
+  { type, operator, cause, seqId }: Omit<LocalStreamRemovedEvent, 'stream'>,
 ): Promise<void> {
   const { sceneStore, appStore } = store;
   if (!sceneStore.joiningRTC) return;

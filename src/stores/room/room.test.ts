@@ -52,6 +52,23 @@ test('a student taken onto the podium while still joining is seen', async () => 
   await Promise.all([tom, amy].map(({ store }) => store.destroy()));
 });
 
+test('the class goes on for a student who has not yet let the browser use the camera', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.inClass('amy');
+  let answer = (): void => {};
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  amy.media.hold = (operation) => (operation === 'openCamera' ? answered : undefined);
+  await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
+  await vi.waitFor(() => expect(amy.media.calls).toContain('openCamera'), PATIENCE);
+  await tom.act(() => tom.small.sendReward(amy.uuid));
+  await vi.waitFor(() => expect(amy.room.getRewardByUid(amy.uuid)).toBe(1), PATIENCE);
+  await tom.act(() => tom.room.kickOutOnce(amy.uuid, tom.store.roomInfo.roomUuid));
+  await vi.waitFor(() => expect(amy.told.at(-1)).toBe('kicked-end'), PATIENCE);
+  answer();
+  await vi.waitFor(() => expect(amy.media).toMatchObject({ camera: false, channel: undefined }), PATIENCE);
+  await tom.store.destroy();
+});
+
 test("the class clock is the service's, not the page's", async () => {
   const offset = 90_000;
   await control('clock', { offset });

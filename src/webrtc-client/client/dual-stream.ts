@@ -17,10 +17,17 @@ import { checkJoined, openStream } from './streams';
 /** Kbps in `bitrate`. */
 const DEFAULT_LOW_STREAM = { width: 160, height: 120, framerate: 15, bitrate: 50 };
 
-export const videoOf = (stream: LocalTrackPublisherFace): LocalVideoTrack | undefined =>
+const videoOf = (stream: LocalTrackPublisherFace): LocalVideoTrack | undefined =>
   stream.videoTrack as LocalVideoTrack | undefined;
 
-export async function publishLowStream(client: OrvanaRTCClient, video: LocalVideoTrack): Promise<void> {
+/** The low stream follows a high one that stands; one that is parked gets it when the gateway is back. */
+export async function completeDualStream(client: OrvanaRTCClient): Promise<void> {
+  const { _highStream: high, _lowStream: low, _isDualStreamEnabled: isWanted } = client;
+  const video = high?.connectionState === 'connected' && videoOf(high);
+  if (isWanted && video && !low) await publishLowStream(client, video);
+}
+
+async function publishLowStream(client: OrvanaRTCClient, video: LocalVideoTrack): Promise<void> {
   const joinInfo = checkJoined(client);
   const { _clientId, _highStream: high, _statsCollector, _config } = client;
   if (high?.connectionState !== 'connected')
@@ -50,6 +57,7 @@ export async function closeLowStream(client: OrvanaRTCClient): Promise<void> {
   const low = client._lowStream;
   if (!low) return;
   await low.closeP2PConnection();
+  if (client._lowStream !== low) return;
   client._lowStream = undefined;
   if (client._highStream) client._highStream.lowStreamConnection = undefined;
 }

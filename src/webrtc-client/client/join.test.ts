@@ -3,6 +3,7 @@ import { logger, LogLevel } from '../foundation';
 import { scriptHttp } from '../foundation/scripted-http';
 import { applyAreas } from '../signalling/access';
 import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../signalling/gateway/scripted-socket';
+import type { ClientConfig } from './config';
 import { OrvanaRTCClient } from './orvana-rtc-client';
 
 const APP = 'app';
@@ -33,8 +34,8 @@ afterEach(async () => {
   unscriptSockets();
 });
 
-function createClient(): { client: OrvanaRTCClient; states: string[] } {
-  const client = new OrvanaRTCClient({ mode: 'live', codec: 'vp8', role: 'host' });
+function createClient(config: Partial<ClientConfig> = {}): { client: OrvanaRTCClient; states: string[] } {
+  const client = new OrvanaRTCClient({ mode: 'live', codec: 'vp8', role: 'host', ...config });
   created.push(client);
   const states: string[] = [];
   client.on('connection-state-change', (...change) => states.push(change.join(' ')));
@@ -91,7 +92,7 @@ describe('join', () => {
     await wait();
     await client.leave();
     expect(await outcome).toBe('OPERATION_ABORTED');
-    expect(client.connectionState).toBe('DISCONNECTED');
+    expect(states.at(-1)).toBe('DISCONNECTED DISCONNECTING LEAVE');
     const again = client.join(APP, 'room', null, 7);
     await reachGateway();
     await ScriptedSocket.newest.answer('JOIN', { uid: 7, rejoin_token: 'seat' });
@@ -108,6 +109,19 @@ describe('join', () => {
     await reachGateway();
     await ScriptedSocket.newest.answer('JOIN', { uid: 7, rejoin_token: 'seat' });
     expect(await again).toBe(7);
+  });
+
+  it.each([
+    ['refused', { forceWaitGatewayResponse: false }, () => ScriptedSocket.newest.answer('JOIN', 2001)],
+    ['gone', { websocketRetryConfig: { maxRetryCount: 0 } }, async () => ScriptedSocket.newest.drop()],
+  ])('says why it failed when the only gateway has %s', async (_how, config, reply) => {
+    const { client, states } = createClient(config);
+    const outcome = client.join(APP, 'room', null, 7).catch((error: { code: string }) => error.code);
+    await reachGateway();
+    await reply();
+    expect(await outcome).toBe(_how === 'refused' ? 'UNEXPECTED_RESPONSE' : 'WS_ABORT');
+    expect(states.at(-1)).toMatch(/^DISCONNECTED CONNECTING/);
+    expect(client._sessionId).toBeNull();
   });
 
   it('takes everything back when no gateway can be had', async () => {

@@ -102,13 +102,18 @@ async function enter(
   followBitrateLimits(client);
   configDistribute.startGetConfigDistribute(joinInfo, cancelToken);
   const { gatewayInfo } = await chooseServer(joinInfo, cancelToken, retry);
-  cancelToken.throwIfAborted();
+  checkGoesOn(cancelToken);
   addGateway(joinInfo, gatewayInfo);
   client._key = joinInfo.token;
   client._joinInfo = joinInfo;
   const confirmed = await client._gateway.join(joinInfo, joinInfo.token);
-  cancelToken.throwIfAborted();
+  checkGoesOn(cancelToken);
   return confirmed;
+}
+
+/** A reset may come between the answer and its taking. */
+function checkGoesOn({ aborted }: AbortSignal): void {
+  if (aborted) throw new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, 'join abort');
 }
 
 async function describeJoin(
@@ -176,13 +181,13 @@ function leaveOnUnload(client: OrvanaRTCClient): void {
   client._undoOnReset.push(() => globalThis.removeEventListener?.('beforeunload', leave));
 }
 
-/** Leaves an aborted join to the leave that has aborted it. */
+/** Leaves an aborted join to the leave that has aborted it. A gateway that ended it has reset the client. */
 function rollBack(client: OrvanaRTCClient, failure: unknown, cancelToken: AbortSignal): unknown {
   // All hosts of a race have failed.
   const error: unknown = Array.isArray(failure) ? failure[0] : failure;
   logger.error(`[${client._clientId}] Joining channel failed, rollback`, errorText(error));
-  if (cancelToken.aborted) return new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, 'the client has left');
+  if (cancelToken.reason instanceof OrvanaRTCError) return cancelToken.reason;
   // The change of state resets the client.
-  client._gateway.state = 'DISCONNECTED';
+  if (!cancelToken.aborted) client._gateway.state = 'DISCONNECTED';
   return error;
 }

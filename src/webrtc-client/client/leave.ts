@@ -1,4 +1,4 @@
-import { logger } from '../foundation';
+import { ErrorCode, logger, OrvanaRTCError } from '../foundation';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
 import { reset } from './reset';
@@ -8,6 +8,8 @@ export const leaveChannel = (client: OrvanaRTCClient): Promise<void> =>
   reported(client, 'LEAVE', undefined, async () => {
     const tag = `[${client._clientId}]`;
     logger.info(`${tag} Leaving channel`);
+    // A join that still goes on ends with this error.
+    client._requestCancelSource.abort(new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, 'the client has left'));
     reset(client);
     const unlock = await client._leaveMutex.lock();
     try {

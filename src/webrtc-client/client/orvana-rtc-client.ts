@@ -70,7 +70,7 @@ export class OrvanaRTCClient extends SdkEventEmitter<Events> {
   readonly _undoOnReset: (() => void)[] = [];
   _audioVolumeIndicationInterval?: ReturnType<typeof setInterval>;
 
-  _users: RemoteUser[] = [];
+  readonly _users: RemoteUser[] = [];
   /** End the wait for what the gateway confirms after a reconnection; every change of state stops them. */
   _confirmationTimers: ReturnType<typeof setTimeout>[] = [];
 

@@ -1,16 +1,8 @@
-import {
-  ErrorCode,
-  errorText,
-  logger,
-  OrvanaRTCError,
-  SdkParameters,
-  uniqueItems,
-  type LocalTrackPublisherFace,
-} from '../foundation';
+import { ErrorCode, errorText, logger, OrvanaRTCError, SdkParameters, uniqueItems } from '../foundation';
 import { LocalTrack, LocalVideoTrack } from '../media';
 import { configDistribute } from '../signalling/access';
 import { LocalTrackPublisher } from '../transport';
-import { closeLowStream, publishLowStream, videoOf } from './dual-stream';
+import { closeLowStream, completeDualStream } from './dual-stream';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
 import { checkJoined, closeStreams, openStream } from './streams';
@@ -35,7 +27,8 @@ export function publish(
     if (isUserAction) for (const track of tracks) follow(client, track);
     const unlock = await client._publishMutex.lock();
     try {
-      await publishStreams(client, tracks);
+      await publishHighStream(client, tracks);
+      await completeDualStream(client);
       logger.info(`${tag} Publish success, id ${ids}`);
     } catch (error) {
       if (isUserAction) stopFollowing(client, tracks);
@@ -90,30 +83,17 @@ function stopFollowing(client: OrvanaRTCClient, tracks: LocalTrack[]): void {
   }
 }
 
-async function publishStreams(client: OrvanaRTCClient, tracks: LocalTrack[]): Promise<void> {
-  const high = await publishHighStream(client, tracks);
-  const video = videoOf(high);
-  if (client._isDualStreamEnabled && video && !client._lowStream) await publishLowStream(client, video);
-}
-
-async function publishHighStream(
-  client: OrvanaRTCClient,
-  tracks: LocalTrack[],
-): Promise<LocalTrackPublisherFace> {
+async function publishHighStream(client: OrvanaRTCClient, tracks: LocalTrack[]): Promise<void> {
   const joinInfo = checkJoined(client);
   checkRelays(client);
   logger.debug(`[${client._clientId}] publish high stream`);
   const kept = client._highStream;
-  if (kept && kept.connectionState !== 'disconnected') {
-    await kept.addTracks(tracks);
-    return kept;
-  }
+  if (kept && kept.connectionState !== 'disconnected') return kept.addTracks(tracks);
   // Of a stream whose reconnection has failed only the tracks are of use.
   const left = client.localTracks;
   if (kept) await closeStreams(client);
   const stream = new LocalTrackPublisher(client._statsCollector, joinInfo, client._config.codec, false);
   await openStream(client, 'high', stream, uniqueItems([...left, ...tracks]));
-  return stream;
 }
 
 function checkRelays({ _turnServer }: OrvanaRTCClient): void {

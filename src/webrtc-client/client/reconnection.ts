@@ -11,6 +11,7 @@ import {
 } from '../foundation';
 import { chooseServer } from '../signalling/access';
 import { gatewayUrls } from '../signalling/gateway';
+import { completeDualStream } from './dual-stream';
 import { isReceiving, recoverMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { assumeDefaults, dropMissingUsers } from './remote-users';
@@ -63,6 +64,24 @@ async function republish(client: OrvanaRTCClient): Promise<void> {
   const { _highStream: high, _lowStream: low } = client;
   if (high && !(await bringBack(client, high, 'republish high stream error'))) return;
   if (low) await bringBack(client, low, 'republish low stream error');
+  else if (client._isDualStreamEnabled) await addLowStream(client);
+}
+
+/** What was published while the gateway was away is there now to be copied. */
+async function addLowStream(client: OrvanaRTCClient): Promise<void> {
+  const unlock = await client._publishMutex.lock();
+  try {
+    await completeDualStream(client);
+  } catch (reason) {
+    complain(client, 'republish low stream error', reason);
+  } finally {
+    unlock();
+  }
+}
+
+function complain(client: OrvanaRTCClient, complaint: string, reason: unknown): void {
+  logger.error(`[${client._clientId}] ${complaint}`, errorText(reason));
+  client.emit(ClientEvent.ERROR, { reason });
 }
 
 async function bringBack(
@@ -75,8 +94,7 @@ async function bringBack(
     await stream.reconnectPC();
     return true;
   } catch (reason) {
-    logger.error(`[${client._clientId}] ${complaint}`, errorText(reason));
-    client.emit(ClientEvent.ERROR, { reason });
+    complain(client, complaint, reason);
     void recoverMedia(client, stream);
     return false;
   }

@@ -17,6 +17,8 @@ const find = (client: OrvanaRTCClient, uid: Uid): RemoteUser | undefined =>
 
 export function handleUserOnline(client: OrvanaRTCClient, notice: StreamNotice): void {
   const { uid } = notice;
+  if (client.isStringUID && typeof uid !== 'string')
+    logger.error(`[${client._clientId}] StringUID is Mixed with UintUID`);
   const known = find(client, uid);
   if (known) {
     known._trust_in_room_ = true;
@@ -78,7 +80,7 @@ export function handleRemoveStream(client: OrvanaRTCClient, notice: StreamNotice
   user._video_added_ = false;
   closeSubscription(client, uid);
   report(client, 'ON_REMOVE_STREAM', notice);
-  for (const kind of ended) tellUnpublished(client, user, kind);
+  for (const kind of ended) tellUnpublished(client, user, kind, `${kind} track`);
 }
 
 /** The user has switched a device on or off. */
@@ -122,7 +124,9 @@ function changeUser(
   if (user[flag] === value) return;
   const had = user._has(kind);
   user[flag] = value;
-  logger.debug(`[${client._clientId}] user-info-updated, uid: ${user.uid}, msg: ${message}`);
+  // Whoever searches the logs knows both spellings.
+  const change = message.endsWith('local-audio') ? 'user-info-updated' : 'user-info-update';
+  logger.debug(`[${client._clientId}] ${change}, uid: ${user.uid}, msg: ${message}`);
   client.emit(ClientEvent.USER_INFO_UPDATED, user.uid, message);
   if (user._has(kind) === had) return;
   if (!had) return tellPublished(client, user, kind);
@@ -155,8 +159,13 @@ function tellPublished(client: OrvanaRTCClient, user: RemoteUser, kind: MediaKin
   client.emit(ClientEvent.USER_PUBLISHED, user, kind);
 }
 
-function tellUnpublished(client: OrvanaRTCClient, user: RemoteUser, kind: MediaKind): void {
-  logger.info(`[${client._clientId}] remote user ${user.uid} unpublished ${kind}`);
+function tellUnpublished(
+  client: OrvanaRTCClient,
+  user: RemoteUser,
+  kind: MediaKind,
+  what: string = kind,
+): void {
+  logger.info(`[${client._clientId}] remote user ${user.uid} unpublished ${what}`);
   client.emit(ClientEvent.USER_UNPUBLISHED, user, kind);
 }
 

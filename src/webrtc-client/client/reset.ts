@@ -23,7 +23,8 @@ function forgetJoin(client: OrvanaRTCClient): void {
   client._channelName = undefined;
   client._uid = undefined;
   client._key = undefined;
-  client._users = [];
+  // The application may hold the list.
+  client._users.splice(0);
 }
 
 /** The gateway isn't told: the whole seat ends. Closing a connection ends the tracks that it received. */

@@ -210,7 +210,8 @@ export interface OfferMessage {
   messageType: 'OFFER';
   sdp: string;
   offererSessionId: 104;
-  retry: true;
+  /** A refused offer may be sent once more. */
+  retry: boolean;
 }
 export interface AnswerMessage {
   sdp: string;

@@ -33,7 +33,9 @@ const joinAs = (uid: number, address = 'localhost:8300'): JoinInfo => ({
 
 /** A media connection that only asks its questions. */
 class StagedConnection extends SdkEventEmitter<ConnectionEvents> {
+  private static lastId = 0;
   connectionState: P2PConnectionState = 'connecting';
+  readonly ID = ++StagedConnection.lastId;
   readonly pc = { ID: 5 };
   _hints = [];
 
@@ -146,8 +148,27 @@ describe('GatewayClient', () => {
     );
     for (const reply of replies) await ScriptedSocket.newest.answer('SUBSCRIBE', reply);
     expect(await result).toBe(outcome);
-    expect(ScriptedSocket.newest.requests('SUBSCRIBE')).toHaveLength(replies.length);
+    const offers = ScriptedSocket.newest.requests('SUBSCRIBE').map(({ _message }) => _message.sdp as string);
+    const mayRetry = offers.map((offer) => (JSON.parse(offer) as typeof OFFER).retry);
+    expect(mayRetry).toEqual([true, false].slice(0, replies.length));
   });
+
+  it.each([
+    ['refuses to end it', async () => ScriptedSocket.newest.answer('UNSUBSCRIBE', 2021), false],
+    ['is gone', async () => ScriptedSocket.newest.drop(), true],
+  ])(
+    'lets a lost subscription wait only for a gateway that will be back: it %s',
+    async (_how, reply, waits) => {
+      const { gateway } = await joined();
+      const connection = new StagedConnection(3);
+      await gateway.subscribe(connection.asSubscriber());
+      void connection.offer();
+      await ScriptedSocket.newest.answer('SUBSCRIBE', ANSWER);
+      const mustWait = emitAsPromise<ConnectionEvents, 'need-unsub'>(connection, 'need-unsub');
+      await reply();
+      expect(await mustWait).toBe(waits);
+    },
+  );
 
   it('tells the gateway after an outage which kinds were chosen during it', async () => {
     const { gateway } = await joined();

@@ -133,6 +133,8 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements Gat
     if (!skipRequest && this.signal.connectionState === 'CONNECTED') await this.sayGoodBye();
     this.signal.close();
     this.reset();
+    // A join that hadn't reached the gateway leaves the signal nothing to tell.
+    this._disconnectedReason = 'LEAVE';
     this.state = 'DISCONNECTED';
   }
 

@@ -55,9 +55,8 @@ const isAborted = (error: unknown): boolean =>
 export class Negotiation {
   /** Users whose stream the gateway has taken up, so that it has to be told of the end. */
   private readonly needToSendUnpubUnsub = new Set<Uid>();
-  /** The newest connection of each stream: the gateway has replaced the older ones by it. */
-  private readonly newest = new Map<string, P2PConnectionFace>();
-
+  /** Id of each stream's newest connection: the gateway has replaced the older ones by it. */
+  private readonly newest = new Map<string, number>();
   /** Their wanted kinds have changed while the gateway couldn't be told. */
   private readonly untold = new Set<RemoteTrackSubscriberFace>();
 
@@ -138,7 +137,7 @@ export class Negotiation {
 
   private serve(connection: P2PConnectionFace, dialect: Dialect): void {
     const { signal } = this.carrier;
-    this.newest.set(keyOf(dialect), connection);
+    this.newest.set(keyOf(dialect), connection.ID);
     connection.on('need-answer', (offer, answer, fail) => {
       this.open(connection, dialect, offer).then(answer, (error) => {
         // The reconnection that follows negotiates again.
@@ -156,7 +155,6 @@ export class Negotiation {
     connection: P2PConnectionFace,
     dialect: Dialect,
     offer: OfferMessage,
-    mayRetry = true,
   ): Promise<AnswerMessage> {
     const { signal, clientId } = this.carrier;
     try {
@@ -166,17 +164,17 @@ export class Negotiation {
       return parseAnswer(answer);
     } catch (error) {
       const isStale = error instanceof OrvanaRTCError && error.data?.code === dialect.staleCode;
-      if (!mayRetry || !isStale) throw error;
+      if (!offer.retry || !isStale) throw error;
       logger.warning(`[${clientId}] ${dialect.texts.retry}`, errorText(error));
       await emitAsPromise<ConnectionEvents, typeof dialect.needClose>(connection, dialect.needClose);
-      return this.open(connection, dialect, offer, false);
+      return this.open(connection, dialect, { ...offer, retry: false });
     }
   }
 
   /** A connection that closed before its answer came didn't know that there was something to end. */
   private endIfAbandoned(connection: P2PConnectionFace, dialect: Dialect): void {
     if (connection.connectionState !== 'disconnected') return;
-    if (this.newest.get(keyOf(dialect)) === connection) void this.close(connection, dialect);
+    if (this.newest.get(keyOf(dialect)) === connection.ID) void this.close(connection, dialect);
   }
 
   /** True: the gateway doesn't know of the end, so the next negotiation has to wait for it. */
@@ -189,7 +187,8 @@ export class Negotiation {
       return false;
     } catch (error) {
       logger.warning(`[${clientId}] ${dialect.texts.close}`, errorText(error));
-      return true;
+      // A gateway that refuses has nothing to end, and no reconnection would follow to wait for.
+      return isAborted(error);
     }
   }
 }

@@ -190,12 +190,12 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
     );
     this.endWait();
     if (!this.hasAttempts) return this.close();
+    // Should another reconnection be waiting, this one takes its place.
+    const id = ++this.connectionID;
     if (this.state === 'connected') {
       this.reconnectReason = reason;
       this.setState('reconnecting');
     }
-    // Should another reconnection be waiting, this one takes its place.
-    const id = ++this.connectionID;
     const answer = safeEmitAsInvoker<WebSocketEvents, 'willReconnect'>(this, 'willReconnect', reconnectMode);
     // A listener has closed the socket.
     if (id === this.connectionID) await this.reconnectWithAction(answer ?? reconnectMode);
@@ -214,7 +214,7 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
       await this.backOff(mode);
       if (isOutdated()) break;
       this.reconnectCount++;
-      if (mode === 'tryNext' && ++this.currentURLIndex >= this.urls.length) {
+      if (mode === 'tryNext' && !this.goToNextUrl()) {
         mode = 'recover';
         continue;
       }
@@ -229,6 +229,13 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
     }
     if (isOutdated()) logger.debug(`[${id}] ws is closed, no need to reconnect`);
     else this.close(true);
+  }
+
+  private goToNextUrl(): boolean {
+    const at = ++this.currentURLIndex;
+    if (at >= this.urls.length) return false;
+    logger.debug(`[${this.name}] websocket url length: ${this.urls.length} current index: ${at}`);
+    return true;
   }
 
   private async renewUrls(isOutdated: () => boolean): Promise<void> {
