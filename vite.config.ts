@@ -5,9 +5,15 @@ import { defineConfig, type Plugin } from 'vite';
 const EMBED = 'edu_sdk.bundle';
 const EMBED_SOURCE = 'src/embed.ts';
 
-/** The development server builds no files, so it gives out the source in the bundle's place. */
+/**
+ * The development server builds no files, so it gives out the source in the bundle's place. What starts live reload
+ * stands in our own pages; for a host page the source brings it along.
+ */
 const embedInDevelopment: Plugin = {
   name: 'embed-in-development',
+  apply: 'serve',
+  transform: (code, id) =>
+    id.endsWith(`/${EMBED_SOURCE}`) ? `import '@vitejs/plugin-react/preamble';\n${code}` : null,
   configureServer(server) {
     server.middlewares.use((request, _response, next) => {
       if (request.url === `/${EMBED}`) request.url = `/${EMBED_SOURCE}`;

@@ -10,7 +10,7 @@ import type { Row } from './row';
 /** Strokes of 60 points each, all in view. */
 const COUNTS = [1000, 5000];
 const KINDS: readonly Kind[] = ['board', 'repaint', 'move pixels'];
-const GESTURES: readonly Gesture[] = ['pan', 'zoom', 'draw'];
+const GESTURES: readonly Gesture[] = ['pan', 'zoom', 'draw', 'drag'];
 /** One for each frame. A page that repaints everything needs half a second for each. */
 const EVENTS = { board: 180, repaint: 12, 'move pixels': 180 };
 /** Ms in which the page gets sharp and paints ahead. */

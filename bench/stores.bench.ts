@@ -84,7 +84,8 @@ async function timesToApply(member: Member, data: EduDataController): Promise<Ti
       });
     data.BatchUpdateData();
     const applied = performance.now();
-    await member.scene.mutex.dispatch(() => {});
+    // The stores follow right after the model.
+    await Promise.resolve();
     times.stores += performance.now() - applied;
   }
   times.all = performance.now() - begin;

@@ -1,3 +1,5 @@
+// First: this page has stores before it loads a classroom.
+import './base/own-mobx';
 import { createRoot } from 'react-dom/client';
 import { TestAppRoot } from './app/TestAppRoot';
 import './infra/api';

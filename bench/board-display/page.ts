@@ -4,15 +4,20 @@ import { PlainPage } from './plain-page';
 import { makeStrokes, type Stroke } from './strokes';
 
 export type Kind = 'board' | 'repaint' | 'move pixels';
-export type Gesture = 'pan' | 'zoom' | 'draw';
+export type Gesture = 'pan' | 'zoom' | 'draw' | 'drag';
 
 /** What is measured: each call is one input event. */
 export type Subject = Record<Gesture, (event: number) => void>;
 
 const PERIOD = 60;
+/** Scene units from the middle, beyond every stroke. */
+const FAR = 5000;
 
 class BoardPage implements Subject {
-  constructor(private readonly element: HTMLElement) {}
+  constructor(
+    private readonly element: HTMLElement,
+    private readonly board: LocalBoard,
+  ) {}
 
   static open(element: HTMLElement, strokes: readonly Stroke[]): { subject: BoardPage; show: () => void } {
     const board = new LocalBoard(document.createElement('div'));
@@ -23,7 +28,7 @@ class BoardPage implements Subject {
       ['completePencilPainting', 0, 0] as const,
     ]);
     board.room.actAll(actions);
-    return { subject: new BoardPage(element), show: () => (board.view.divElement = element) };
+    return { subject: new BoardPage(element, board), show: () => (board.view.divElement = element) };
   }
 
   pan(event: number): void {
@@ -40,7 +45,21 @@ class BoardPage implements Subject {
     this.point('pointermove', event);
     if (event % PERIOD === PERIOD - 1) this.point('pointerup', event);
   }
+  /** All strokes at once. */
+  drag(event: number): void {
+    if (event === 0) this.selectAll();
+    if (event % PERIOD === 0) this.point('pointerdown', event);
+    this.point('pointermove', event);
+    if (event % PERIOD === PERIOD - 1) this.point('pointerup', event);
+  }
 
+  private selectAll(): void {
+    const { board } = this.board;
+    this.board.useTool(ApplianceNames.selector);
+    board.onMouseDown({ x: -FAR, y: -FAR });
+    board.onMouseMove({ x: FAR, y: FAR });
+    board.onMouseUp({ x: FAR, y: FAR });
+  }
   private point(type: string, event: number): void {
     const [clientX, clientY] = [300 + (event % PERIOD) * 8, 400 + Math.sin(event / 5) * 90];
     this.fire(new PointerEvent(type, { pointerType: 'mouse', clientX, clientY, bubbles: true }));

@@ -42,6 +42,9 @@ export class PlainPage implements Subject {
     this.camera.scale *= event % 60 < 30 ? 0.96 : 1 / 0.96;
     this.paint();
   }
+  drag(event: number): void {
+    this.pan(event);
+  }
   draw(event: number): void {
     this.pen.lineTo((event % 60) * 8 - 340, Math.sin(event / 5) * 90);
     this.paint();

@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import path from 'node:path';
-import { FREE_PORTS } from './services';
+import { FREE_PORTS, temporaryFolder } from './services';
 
 const START = `
 import { runnerImport } from 'vite';
@@ -9,15 +9,16 @@ const entry = ${JSON.stringify(path.resolve(import.meta.dirname, '../cli.ts'))};
 const { module } = await runnerImport(entry, { configFile: false, logLevel: 'error' });
 await module.run(process.env, ['--test']);`;
 
-/** Services in a process of their own, which a test may kill, stop and continue. */
+/** Services in a process and a folder of their own. A test may kill, stop and continue the process. */
 export async function startProcess(
   env: Record<string, string>,
 ): Promise<{ address: string; child: ChildProcess; end(signal: NodeJS.Signals): Promise<void> }> {
+  const { folder, remove } = temporaryFolder();
   const child = spawn(process.execPath, ['--input-type=module', '--eval', START], {
-    env: { ...process.env, ...FREE_PORTS, ...env },
+    env: { ...process.env, ...FREE_PORTS, DATA_DIR: folder, ...env },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  const exited = once(child, 'exit');
+  const exited = once(child, 'exit').then(remove);
   let output = '';
   const address = await new Promise<string>((resolve, reject) => {
     void exited.then(() => reject(new Error(`the services didn't start: ${output}`)));

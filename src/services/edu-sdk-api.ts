@@ -125,7 +125,8 @@ export class EduSDKApi extends ApiBase {
 
   /** Without a user the local one lowers its hand. */
   async cancelHandsUp({ roomUuid, toUserUuid }: MaybeToUser): Promise<unknown> {
-    return this.inRoom('DELETE', roomUuid, `${HANDS_UP}/progress`, toUserUuid && { toUserUuid });
+    const data = toUserUuid ? { toUserUuid } : undefined;
+    return this.inRoom('DELETE', roomUuid, `${HANDS_UP}/progress`, data);
   }
 
   async refuseHandsUp({ roomUuid, toUserUuid }: ToUser): Promise<unknown> {
@@ -143,7 +144,8 @@ export class EduSDKApi extends ApiBase {
 
   /** Without a user the local one leaves the podium. */
   async revokeCoVideo({ roomUuid, toUserUuid }: MaybeToUser): Promise<unknown> {
-    return this.inRoom('DELETE', roomUuid, `${HANDS_UP}/acceptance`, toUserUuid && { toUserUuid });
+    const data = toUserUuid ? { toUserUuid } : undefined;
+    return this.inRoom('DELETE', roomUuid, `${HANDS_UP}/acceptance`, data);
   }
 
   async revokeAllCoVideo({ roomUuid }: InRoom): Promise<unknown> {
@@ -206,9 +208,8 @@ export class EduSDKApi extends ApiBase {
     return this.inRoom('POST', roomUuid, path`users/${userUuid}/exit`, { dirty });
   }
 
-  private inRoom<T>(method: string, roomUuid: string, rest: string, data?: object | string): Promise<T> {
-    // An empty text stands for "no body", as `toUserUuid && ...` gives it.
-    return this.ask({ method, url: path`/v2/rooms/${roomUuid}/` + rest, data: data || undefined });
+  private inRoom<T>(method: string, roomUuid: string, rest: string, data?: object): Promise<T> {
+    return this.ask({ method, url: path`/v2/rooms/${roomUuid}/` + rest, data });
   }
 
   private async ask<T>(request: ApiRequest): Promise<T> {

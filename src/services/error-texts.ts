@@ -1,7 +1,7 @@
 import { ReplyCode } from '../wire/rest';
 
 /** Refusals of the education service that have a text of their own. */
-export const errorCodeTable = {
+const errorCodeTable = {
   [ReplyCode.classEnded]: 'error.class_end',
   [ReplyCode.roomFull]: 'error.room_is_full',
   [ReplyCode.podiumFullForStudent]: 'error.apply_co_video_limit',

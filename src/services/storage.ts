@@ -1,7 +1,7 @@
 /** What both the page's storages and the one in memory offer. */
 type Backend = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
-export class MemoryStorage implements Backend {
+class MemoryStorage implements Backend {
   constructor(private readonly _storage = new Map<string, string>()) {}
 
   getItem(key: string): string | null {

@@ -23,7 +23,7 @@ export { Select } from './inputs/Select';
 export { Layout, LayoutAside, LayoutContent, LayoutHeader } from './layout/layout';
 export { Popover } from './popover/Popover';
 export { Tooltip } from './popover/Tooltip';
-export { ClassroomRoot } from './root';
+export { CLASSROOM, ClassroomRoot } from './root';
 export { OrvanaCSSBasement } from './styles/OrvanaCSSBasement';
 export { Colors } from './board/Colors';
 export { Pens } from './board/Pens';

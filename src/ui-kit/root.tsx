@@ -3,6 +3,9 @@ import { classNames } from './class-names';
 
 export const LayerContainer = createContext<HTMLElement | null>(null);
 
+/** Finds the classroom's element, within which windows can be dragged. Notices on the page have one of their own. */
+export const CLASSROOM = '.orvana-classroom:not(.notice)';
+
 /** Where popovers and lists are put: inside the classroom's root, as the styles end there. */
 export const useLayerContainer = () => use(LayerContainer);
 

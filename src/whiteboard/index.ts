@@ -1,8 +1,6 @@
-import { configure } from 'mobx';
+import '../base/own-mobx';
 import { injectStyle } from './display/index';
 
-// A host page may have a mobx of its own: neither must meet the other's observables.
-configure({ isolateGlobalState: true });
 // Tests of the stores have no page.
 if (globalThis.document) injectStyle();
 

@@ -59,6 +59,21 @@ it('shows the others what was typed while the line was broken', async () => {
   await expect.poll(text, { timeout: 5000 }).toBe('before and after');
 });
 
+it('turns to the page that the others turned to while the line was broken', async () => {
+  const boardId = newBoardId();
+  const tom = await paint(services, people, 'tom', { boardId, role: Role.teacher, allow });
+  const amy = await paint(services, people, 'amy', { boardId, role: Role.assistant });
+  await tom.tool('blank-page');
+  await amy.see({ init: 0, 1: 0 });
+  await services.drop('board', { room: boardId, user: 'tom', hold: 300 });
+  await cutOff(tom);
+  await amy.page.evaluate(() => board.changePage(0));
+  // Nothing happens for now, least of all an error.
+  await tom.tool('pen');
+  await connected(tom);
+  await expect.poll(() => tom.page.evaluate(() => board.currentPage)).toBe(1);
+});
+
 it('survives a restart of the service, and everybody goes on as before', async () => {
   const boardId = newBoardId();
   const enter = (name: string, role?: Role) => paint(services, people, name, { boardId, role, allow });

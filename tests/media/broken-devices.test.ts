@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Role } from '../../src/wire/rest';
 import { usePeople, useServices } from '../support/use';
-import { captured, enter, hears, sees, toldTo, untilTold, useClassPage } from './use';
+import { captured, enter, hears, sees, SOON, toldTo, untilTold, useClassPage } from './use';
 
 const services = useServices({ env: useClassPage() });
 const people = usePeople();
@@ -40,17 +40,20 @@ declare global {
   var plugCamera: () => void;
 }
 
+const FAILED = 'toast.media_method_call_failed';
+
 it.each([
-  ['refused', 'NotAllowedError'],
-  ['missing', 'NotFoundError'],
-  ['taken by another program', 'NotReadableError'],
-])('tells a teacher once that the camera is %s, and lets the class hear him', async (_how, error) => {
+  // Who refuses wants to be off, and the room says so.
+  ['refused', 'NotAllowedError', ['co_video.remote_close_camera', FAILED]],
+  ['missing', 'NotFoundError', [FAILED]],
+  ['taken by another program', 'NotReadableError', [FAILED]],
+])('tells a teacher once that the camera is %s, and lets the class hear him', async (_how, error, told) => {
   const [tom, amy] = [await people.open(services().origin), await people.open(services().origin)];
   await tom.page.evaluate(breakCamera, error);
   await enter(tom, 'tom', Role.teacher, error);
   await enter(amy, 'amy', Role.student, error);
   await hears(amy, 'tom');
-  expect(await toldTo(tom)).toEqual(['toast.media_method_call_failed']);
+  await expect.poll(async () => (await toldTo(tom)).map(String).toSorted(), { timeout: SOON }).toEqual(told);
   expect(await captured(tom, 'video')).toEqual([]);
 });
 

@@ -89,6 +89,14 @@ it('lets go of a camera that is switched off, and refuses to publish it', async 
   expect(videos.map(({ state }) => state)).toEqual(['ended']);
 });
 
+it('obeys the last of several quick switches', async () => {
+  const { anna, ben } = await call('haste');
+  await anna.page.evaluate(() =>
+    Promise.all([camera, microphone].flatMap((track) => [false, true].map((on) => track.setEnabled(on)))),
+  );
+  await seesAndHears(ben);
+});
+
 it('sends several sounds as one', async () => {
   const { anna, ben } = await call('mix');
   const asked = await requests();

@@ -59,6 +59,21 @@ it('brings somebody back who was cut off for so long that the others saw him lea
   await seeAndHear(anna, ben);
 });
 
+it('sends both pictures of a camera that was published while the line was cut', async () => {
+  const open = { open: (url: string) => people.open(url, { allow: /api\/v1/ }) };
+  const anna = await openClient(services, open);
+  await join(services, anna, 'parked', 1);
+  await anna.page.evaluate(() => client.enableDualStream());
+  await cut('parked', 1000);
+  await expect.poll(() => toldTo(anna)).toContain('connection-state-change RECONNECTING CONNECTED');
+  await publish(anna);
+  const states = () =>
+    anna.page.evaluate(() =>
+      [client._highStream, client._lowStream].map((stream) => stream?.connectionState),
+    );
+  await expect.poll(states, { timeout: PATIENCE }).toEqual(['connected', 'connected']);
+});
+
 it('brings everybody back after the service was killed and started again', async () => {
   const { anna, ben } = await call('killed');
   await services.kill();

@@ -5,7 +5,7 @@ import { redact } from '../../base/redact';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { useAppPluginContext } from '../../stores';
 import type { AppPlugin, AppPluginHandlers } from '../../stores/contract';
-import { Modal } from '../../ui-kit';
+import { CLASSROOM, Modal } from '../../ui-kit';
 import { pluginDependencies as dependencies } from './plugin-dependencies';
 
 interface AppPluginHostProps {
@@ -50,10 +50,10 @@ export const AppPluginHost = observer(function AppPluginHost({ app, properties =
   }, [app]);
 
   return (
-    <Draggable nodeRef={frame} handle=".modal-title" defaultPosition={FIRST_PLACE}>
+    <Draggable nodeRef={frame} handle=".modal-title" defaultPosition={FIRST_PLACE} bounds={CLASSROOM}>
       <div ref={frame} className="app-plugin">
         <Modal title={app.appName} width={app.width} onCancel={() => onShutdownAppPlugin(app.appIdentifier)}>
-          <div ref={content} style={{ width: '100%', height: app.height }} />
+          <div ref={content} className="foreign" style={{ width: '100%', height: app.height }} />
         </Modal>
       </div>
     </Draggable>

@@ -59,7 +59,8 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
   }
 
   fire<K extends keyof MediaServiceEvents>(event: K, ...payload: MediaServiceEvents[K]): void {
-    if (!UNLOGGED.includes(event)) EduLogger.info(...payload.map(printable));
+    const values = payload.map(printable);
+    if (!UNLOGGED.includes(event)) EduLogger.info(values[0], values);
     this.emit(event, ...payload);
   }
 

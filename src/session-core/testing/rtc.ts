@@ -1,4 +1,5 @@
 import type { MediaKind, RtcClient, RtcFactory, RtcTrack, RtcUser } from '../media/rtc';
+import { OrvanaWebRtcWrapper } from '../media/web';
 import { SdkEventEmitter, type ClientEvents, type LocalTrackEvents } from '../../webrtc-client/foundation';
 
 /** A device in use, as far as the media service touches it. */
@@ -112,3 +113,12 @@ export class FakeRtc {
     } as unknown as RtcFactory;
   }
 }
+
+/** The wrapper of a page, over fakes. */
+export const wrapperOver = ({ factory }: FakeRtc): OrvanaWebRtcWrapper =>
+  new OrvanaWebRtcWrapper({
+    orvanaWebSdk: factory,
+    webConfig: { mode: 'live', codec: 'vp8', role: 'host' },
+    appId: 'app',
+    area: 'GLOBAL',
+  });

@@ -41,22 +41,32 @@ export const withoutToken = ({ roomToken: _roomToken, ...shown }: JoinRoomOption
 
 /** The classroom's door to the whiteboard: one room, joined once. */
 export class BoardClient extends Emitter<BoardClientEvents> {
-  readonly client: TavlaWebSdk;
-  readonly plugins;
+  readonly appIdentifier: string;
+  client!: TavlaWebSdk;
+  plugins!: ReturnType<typeof createPlugins>;
   room?: RoomImplement;
   disconnected = true;
   private isDestroyed = false;
 
   constructor({ identity = 'guest', appIdentifier = '' }: BoardClientOptions = {}) {
     super();
-    // The players for video and audio come with the courseware, which alone puts them on the board.
+    this.appIdentifier = appIdentifier;
+    this.initPlugins(identity);
+    this.init();
+  }
+
+  /** The players for video and audio come with the courseware, which alone puts them on the board. */
+  initPlugins(identity: 'host' | 'guest'): void {
     this.plugins = createPlugins({});
     for (const kind of ['video2', 'audio2']) this.plugins.setPluginContext(kind, { identity });
+  }
+
+  init(): void {
     this.client = new TavlaWebSdk({
       pptParams: { useServerWrap: true },
       deviceType: DeviceType.Surface,
       plugins: this.plugins,
-      appIdentifier,
+      appIdentifier: this.appIdentifier,
       loggerOptions: {
         reportQualityMode: LoggerReportMode.AlwaysReport,
         reportDebugLogMode: LoggerReportMode.AlwaysReport,

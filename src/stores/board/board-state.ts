@@ -1,5 +1,6 @@
 import { action, computed, makeObservable, observable, observableRef } from 'mobx';
 import { EduRoleTypeEnum } from '../../session-core';
+import { RoomPhase } from '../../whiteboard/contract/enums';
 import type { GlobalState } from '../../whiteboard/contract/records';
 import type { Room } from '../../whiteboard/contract/displayer';
 import type { AppStore, BoardTool } from '../contract';
@@ -126,7 +127,8 @@ export abstract class BoardState extends ZoomRuleController {
 
   /** The room, when this user may change it now. */
   protected get writableRoom(): Room | undefined {
-    return this.room?.isWritable ? this.room : undefined;
+    const { room } = this;
+    return room?.isWritable && room.phase === RoomPhase.Connected ? room : undefined;
   }
 
   protected resetState(): void {

@@ -74,7 +74,10 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     const { teacher, assistant } = EduRoleTypeEnum;
     await this.reported(this.aClassJoinBoard({ ...JOINING, uuid: boardId, roomToken: boardToken }));
     const room = this.room!;
-    if (this.userRole === teacher) room.setViewMode(ViewMode.Broadcaster);
+    if (this.userRole === teacher) {
+      BizLogger.info('setView Mode', this.userRole);
+      room.setViewMode(ViewMode.Broadcaster);
+    }
     room.disableCameraTransform = this.userRole !== teacher;
     if (this.userRole === teacher || this.userRole === assistant) {
       await room.setWritable(true);
@@ -96,6 +99,8 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     this.follows(client);
     await previous?.destroy().catch((error: unknown) => BizLogger.warn('[board] old room', error));
     BizLogger.info('[breakout board] join', withoutToken(options));
+    const { boardRegion: region } = this;
+    BizLogger.info('boardRegion : ', region, ' region ', region);
     const { roomInfo, isAssistant } = this.appStore.roomStore;
     await client.join({
       ...options,
@@ -107,7 +112,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
         disappearCursor: isAssistant,
       },
       floatBar: true,
-      region: this.boardRegion,
+      region,
       disableNewPencil: false,
     });
     this.takeRoom(client);

@@ -96,7 +96,7 @@ interface SceneActions {
 }
 
 export interface SceneStore extends SceneRecords, SceneIdentity, SceneDevices, SceneTiles, SceneActions {
-  /** Changes of the local streams, the local user's removal and property changes run one at a time. */
-  readonly mutex: AsyncMutex;
+  /** Each device follows the room's changes one at a time. None waits for the other. */
+  readonly mutex: { readonly camera: AsyncMutex; readonly microphone: AsyncMutex };
   reset(): void;
 }

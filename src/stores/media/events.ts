@@ -4,7 +4,7 @@ import { eduSDKApi } from '../../services/edu-sdk-api';
 import { LocalVideoStreamState } from '../../services/enums';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { MediaServiceEvents, TrackEnded } from '../../session-core/media/contract';
-import { syncDevices } from '../room/local-streams';
+import { syncDevicesInTurn } from '../room/local-streams';
 import { debounced } from './debounced';
 import type { MediaStore } from './index';
 
@@ -53,12 +53,13 @@ function followPictures(store: MediaStore): void {
       EduLogger.info(`[orvana-viruz] [media#renderers] ${event} ${uids}`);
     });
   mediaService.on('localVideoStats', (figures) => {
+    const { stats, freezeCount } = figures;
     BizLogger.info(
       'localVideoStats',
       ' encode fps ',
-      figures.renderFrameRate,
+      stats?.encoderOutputFrameRate,
       ', freeze: ',
-      figures.freezeCount,
+      freezeCount,
     );
     store.takeLocalVideo(figures);
   });
@@ -129,9 +130,8 @@ function followConnection(store: MediaStore, change: MediaServiceEvents['connect
  * opened again once there is one, and one that the room has switched off meanwhile is closed.
  */
 async function restoreDevices({ appStore }: MediaStore): Promise<void> {
-  const { sceneStore, roomStore } = appStore;
   try {
-    await sceneStore.mutex.dispatch(() => (sceneStore.joiningRTC ? syncDevices(roomStore) : undefined));
+    await syncDevicesInTurn(appStore.roomStore);
   } catch (error) {
     BizLogger.warn(GenericErrorWrapper(error).message);
   }

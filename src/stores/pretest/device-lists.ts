@@ -13,6 +13,9 @@ const STORAGE_KEY = 'mediaDevice';
 /** A page can't choose where it plays. */
 const BROWSER_SPEAKER: DeviceRecord = { label: 'browser default', deviceId: 'web_default' };
 
+/** Stands for a name while nothing is listed. */
+const NAMELESS = 'default';
+
 interface Lookup {
   type: keyof DeviceRecord;
   value: string;
@@ -22,7 +25,7 @@ interface Lookup {
 /** A device that isn't listed gives the first one that is. */
 export function getDeviceItem(list: DeviceRecord[], { type, value, targetField }: Lookup): string {
   const device = list.find((item) => item[type] === value) ?? list[0];
-  return device?.[targetField] ?? (targetField === 'label' ? 'default' : DeviceDefault.Default);
+  return device?.[targetField] ?? (targetField === 'label' ? NAMELESS : DeviceDefault.Default);
 }
 
 const idOf = (list: DeviceRecord[], label: string): string =>
@@ -45,7 +48,7 @@ export abstract class DeviceLists {
   readonly speakerId = BROWSER_SPEAKER.deviceId;
 
   constructor(readonly appStore: MediaOwner) {
-    console.log(`[ID] ${this.constructor.name} ### `, this.id);
+    console.log('[ID] pretestStore ### ', this.id);
     makeObservable(this, {
       cameraLabel: observable,
       microphoneLabel: observable,
@@ -59,6 +62,7 @@ export abstract class DeviceLists {
     const read = (): string =>
       JSON.stringify([this.cameraList, this.microphoneList, this.cameraLabel, this.microphoneLabel]);
     reaction(read, () => this.handleDeviceChange());
+    this.findRemembered();
   }
 
   get mediaService(): MediaService {
@@ -130,6 +134,12 @@ export abstract class DeviceLists {
       this.microphoneLabel = label;
       this._microphoneId = this.microphoneId;
     });
+  }
+
+  /** The ids of an earlier choice. Who has once been told a name isn't asked for permission again. */
+  private findRemembered(): void {
+    const isName = (label: string): boolean => Boolean(label) && label !== NAMELESS;
+    this.init({ video: isName(this.cameraLabel), audio: isName(this.microphoneLabel) });
   }
 
   /** The choice outlives this classroom. */

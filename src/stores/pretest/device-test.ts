@@ -86,8 +86,7 @@ export abstract class DeviceTest extends DeviceLists {
       await this.mediaService.openTestMicrophone({ deviceId: this.listedMicrophoneId });
       if (this.isDesktopShell && enableRecording)
         this.engine.startAudioRecordingDeviceTest(NATIVE_LEVEL_INTERVAL);
-      // Closed before the microphone had opened: the choice stands as it was.
-      if (this.isDesktopShell || this.mediaService.web.microphoneTestTrack) this.updateTestMicrophoneLabel();
+      this.updateTestMicrophoneLabel();
     });
   }
 
@@ -110,7 +109,10 @@ export abstract class DeviceTest extends DeviceLists {
   }
 
   updateTestCameraLabel(): void {
-    runInAction(() => (this._cameraRenderer = this.mediaService.cameraTestRenderer));
+    const { cameraTestRenderer } = this.mediaService;
+    // Closed before the camera had opened: the choice stands as it was.
+    if (!cameraTestRenderer) return;
+    runInAction(() => (this._cameraRenderer = cameraTestRenderer));
     this.updateCameraLabel(this.mediaService.getTestCameraLabel());
   }
 
@@ -150,13 +152,14 @@ export abstract class DeviceTest extends DeviceLists {
   private async startTestCamera(deviceId: string): Promise<void> {
     const encoderConfig = { ...this.appStore.sceneStore.videoEncoderConfiguration };
     await this.mediaService.openTestCamera({ deviceId, encoderConfig });
-    // Closed before the camera had opened: the choice stands as it was.
-    if (this.mediaService.cameraTestRenderer) this.updateTestCameraLabel();
+    this.updateTestCameraLabel();
   }
 
+  /** The next device that works takes the complaint back. */
   private async orTell(type: 'video' | 'audio', step: () => Promise<void>): Promise<void> {
     try {
       await step();
+      this.error$?.next({ type, error: false });
     } catch (error) {
       this.error$?.next({ type, error: true });
       throw GenericErrorWrapper(error);

@@ -46,12 +46,14 @@ export abstract class RoomDevices extends DeviceTest {
   async changeCamera(deviceId: string): Promise<void> {
     if (deviceId !== DeviceDefault.Default) return this.changeWebCamera(deviceId);
     await this.appStore.sceneStore.closeCamera();
+    this.resetCameraTrack();
     this.updateCameraLabel('');
   }
 
   async changeMicrophone(deviceId: string): Promise<void> {
     if (deviceId === DeviceDefault.Default) {
       await this.appStore.sceneStore.closeMicrophone();
+      this.resetMicrophoneTrack();
       return this.updateMicrophoneLabel('');
     }
     await this.changeWebMicrophone(deviceId);
@@ -80,7 +82,8 @@ export abstract class RoomDevices extends DeviceTest {
     if (sceneStore.cameraRenderer) await mediaService.changeCamera(deviceId);
     else await mediaService.openCamera({ deviceId, encoderConfig: this.encoding });
     runInAction(() => (sceneStore._cameraRenderer = mediaService.cameraRenderer));
-    this.updateCameraLabel(mediaService.getCameraLabel());
+    // Switched off before it had opened: the choice holds for the next time.
+    this.updateCameraLabel(mediaService.getCameraLabel() || this.getVideoDeviceLabelBy(deviceId));
   }
 
   private async changeWebMicrophone(deviceId: string): Promise<void> {
@@ -93,7 +96,7 @@ export abstract class RoomDevices extends DeviceTest {
     if (sceneStore._microphoneTrack) await mediaService.changeMicrophone(deviceId);
     else await mediaService.openMicrophone({ deviceId });
     runInAction(() => (sceneStore._microphoneTrack = mediaService.microphoneTrack));
-    this.updateMicrophoneLabel(mediaService.getMicrophoneLabel());
+    this.updateMicrophoneLabel(mediaService.getMicrophoneLabel() || this.getAudioDeviceLabelBy(deviceId));
   }
 
   private get encoding() {

@@ -12,17 +12,36 @@ const group = {
   ],
 };
 
+function listener(name: string) {
+  const { media, room, told } = Member.offline(name);
+  const updateSubscribeOptions = vi.fn<(options: SubscribeOptions) => void>();
+  Object.assign(media.sdkWrapper, { streamCoordinator: { updateSubscribeOptions } });
+  return { room, told, updateSubscribeOptions };
+}
+
 test.each([
   ['a member hears only the others of the group', 'amy', { includeAudioStreams: ['1', '2'] }],
   ['everybody else hears all but them', 'ben', { excludeAudioStreams: ['1', '2'] }],
 ])('private speech: %s', (_name, name, options) => {
-  const { media, room, told } = Member.offline(name);
-  const updateSubscribeOptions = vi.fn<(options: SubscribeOptions) => void>();
-  Object.assign(media.sdkWrapper, { streamCoordinator: { updateSubscribeOptions } });
+  const { room, told, updateSubscribeOptions } = listener(name);
   const newRoomProperties = { streamGroups: { old: 'deleted', now: group } };
   handleCause(room, { cmd: 600, data: {} }, { oldRoomProperties: {}, newRoomProperties });
   expect(updateSubscribeOptions).toHaveBeenCalledExactlyOnceWith(options);
   expect(told).toEqual(['private_media_chat.chat_started']);
+});
+
+test.each([
+  ['ended while the line was down', { now: group }, { now: 'deleted' }, [[{}]]],
+  ['began before somebody came', undefined, { now: group }, [[{ excludeAudioStreams: ['1', '2'] }]]],
+  ['goes on', { now: group }, { now: structuredClone(group) }, []],
+])('private speech that %s', (_name, before, after, calls) => {
+  const { room, updateSubscribeOptions } = listener('ben');
+  const change = {
+    oldRoomProperties: { streamGroups: before },
+    newRoomProperties: { streamGroups: after },
+  };
+  handleCause(room, {}, change);
+  expect(updateSubscribeOptions.mock.calls).toEqual(calls);
 });
 
 test('an app hears of its own properties only', () => {

@@ -1,3 +1,4 @@
+import { compareStructural } from 'mobx';
 import { HandsUpAction } from '../../services/enums';
 import { EduLogger, EduRoleTypeEnum } from '../../session-core';
 import type { SubscribeOptions } from '../../session-core/media/contract';
@@ -28,14 +29,21 @@ function followHandsUp({ appStore, isTeacher, roomInfo }: RoomStore, data: Data)
     uiStore.fireToast('co_video.received_teacher_refused');
 }
 
-/** Only apps whose own record was replaced hear of it. */
-function tellApps({ appStore }: RoomStore, { extAppCause }: Data, change: Change): void {
+/** Only apps whose own record changed hear of it. */
+function tellApps({ appStore }: RoomStore, change: Change, cause?: unknown, isSame = Object.is): void {
   for (const app of appStore.uiStore.activeAppPlugins) {
     const entry = appEntry(change.newRoomProperties, app.appIdentifier);
-    if (entry !== appEntry(change.oldRoomProperties, app.appIdentifier))
-      app.extAppRoomPropertiesDidUpdate(entry, extAppCause);
+    if (!isSame(entry, appEntry(change.oldRoomProperties, app.appIdentifier)))
+      app.extAppRoomPropertiesDidUpdate(entry, cause);
   }
 }
+
+const EVERYBODY: SubscribeOptions = {
+  includeAudioStreams: undefined,
+  includeVideoStreams: undefined,
+  excludeAudioStreams: undefined,
+  excludeVideoStreams: undefined,
+};
 
 const someOf = (uuids: string[]): string[] | undefined => (uuids.length ? uuids : undefined);
 
@@ -59,29 +67,39 @@ export const liveGroups = ({ streamGroups }: RoomPropertyRecord): [string, Priva
     (entry): entry is [string, PrivateSpeech] => entry[1] !== 'deleted',
   );
 
-function startPrivateSpeech({ appStore, userUuid }: RoomStore, { newRoomProperties }: Change): void {
-  appStore.uiStore.fireToast('private_media_chat.chat_started');
-  const [group] = liveGroups(newRoomProperties);
-  if (!group) return;
-  appStore.eduManager.streamCoordinator?.updateSubscribeOptions(privateSubscription(group[1], userUuid));
+function hear({ appStore }: RoomStore, options: SubscribeOptions): void {
+  appStore.eduManager.streamCoordinator?.updateSubscribeOptions(options);
 }
 
-function endPrivateSpeech({ appStore }: RoomStore): void {
-  appStore.uiStore.fireToast('private_media_chat.chat_ended');
-  appStore.eduManager.streamCoordinator?.updateSubscribeOptions({
-    includeAudioStreams: undefined,
-    includeVideoStreams: undefined,
-    excludeAudioStreams: undefined,
-    excludeVideoStreams: undefined,
-  });
+function startPrivateSpeech(store: RoomStore, { newRoomProperties }: Change): void {
+  store.appStore.uiStore.fireToast('private_media_chat.chat_started');
+  const [group] = liveGroups(newRoomProperties);
+  if (group) hear(store, privateSubscription(group[1], store.userUuid));
+}
+
+function endPrivateSpeech(store: RoomStore): void {
+  store.appStore.uiStore.fireToast('private_media_chat.chat_ended');
+  hear(store, EVERYBODY);
+}
+
+/**
+ * A snapshot names no causes. Somebody whose private conversation ended while the line was down would
+ * hear nobody else for the rest of the class, and whoever comes late would hear what isn't meant for him.
+ */
+function catchUp(store: RoomStore, change: Change): void {
+  const { oldRoomProperties, newRoomProperties } = change;
+  tellApps(store, change, undefined, compareStructural);
+  if (compareStructural(oldRoomProperties.streamGroups, newRoomProperties.streamGroups)) return;
+  const [group] = liveGroups(newRoomProperties);
+  hear(store, group ? privateSubscription(group[1], store.userUuid) : EVERYBODY);
 }
 
 /** What a change of the room's properties means, by the reason that came with it. */
 export function handleCause(store: RoomStore, { cmd, data = {} }: Cause, change: Change): void {
-  if (cmd === undefined) return;
+  if (cmd === undefined) return catchUp(store, change);
   EduLogger.info('[hands-up] ###### ', JSON.stringify({ cmd, data }));
   if (cmd === CauseCommand.handsUp) followHandsUp(store, data);
-  if (cmd === CauseCommand.extensionApp) tellApps(store, data, change);
+  if (cmd === CauseCommand.extensionApp) tellApps(store, change, data.extAppCause);
   if (cmd === CauseCommand.privateSpeechOn) startPrivateSpeech(store, change);
   if (cmd === CauseCommand.privateSpeechOff) endPrivateSpeech(store);
 }

@@ -35,39 +35,24 @@ export function listenToClass(store: RoomStore, visit: Visit, classroom: EduClas
   classroom.on('classroom-property-updated', (event) => {
     const { operator, cause, classroom: room } = event;
     EduLogger.info('## classroom-property-updated', { roomStatus: room.roomStatus, operator, cause });
-    atOnce(following, () => takeProperties(store, event));
+    soon(following, () => takeProperties(store, event));
   });
   classroom.on('room-chat-message', ({ textMessage }) => store.takeChatMessage(textMessage));
 }
 
-type Task = () => unknown;
-
-const failed = (error: unknown): void =>
-  BizLogger.warn('a change of the class was not followed: ', GenericErrorWrapper(error).message);
-
-/** Nothing begins once the room was released. */
-const unlessOver =
-  ({ visit }: Following, task: Task): Task =>
-  () =>
-    visit.isOver ? undefined : task();
-
-/** For what opens and closes devices: one change at a time, in the order of the events. */
-function inTurn(following: Following, task: Task): void {
-  following.store.sceneStore.mutex.dispatch(unlessOver(following, task)).catch(failed);
-}
-
-/**
- * For everything else: in the order of the events as well, once the model has finished its own change.
- * A camera waits until the user has answered the browser; the class must not stand still that long.
- */
-function atOnce(following: Following, task: Task): void {
-  Promise.resolve().then(unlessOver(following, task)).catch(failed);
+/** In the order of the events, once the model has finished its own change. Nothing begins after a release. */
+function soon({ visit }: Following, task: () => unknown): void {
+  const failed = (error: unknown): void =>
+    BizLogger.warn('a change of the class was not followed: ', GenericErrorWrapper(error).message);
+  Promise.resolve()
+    .then(() => (visit.isOver ? undefined : task()))
+    .catch(failed);
 }
 
 function followUsers(following: Following): void {
   const { store, classroom, lists } = following;
   classroom.on('local-user-updated', () => lists.refreshUsers());
-  classroom.on('local-user-removed', (event) => atOnce(following, () => quit(store, event)));
+  classroom.on('local-user-removed', (event) => soon(following, () => quit(store, event)));
   for (const name of ['remote-user-added', 'remote-user-updated', 'remote-user-removed'] as const)
     classroom.on(name, (event) => {
       EduLogger.info(name, event);
@@ -79,11 +64,11 @@ function followLocalStreams(following: Following): void {
   const { store, visit, classroom, lists } = following;
   classroom.on('local-stream-removed', (event) => {
     lists.refreshStreams();
-    inTurn(following, () => dropLocalStream(store, event));
+    soon(following, () => dropLocalStream(store, event));
   });
   classroom.on('local-stream-updated', (event) => {
     lists.refreshStreams();
-    inTurn(following, () => followLocalStream(store, visit, classroom, event));
+    soon(following, () => followLocalStream(store, visit, classroom, event));
   });
 }
 

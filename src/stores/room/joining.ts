@@ -123,9 +123,7 @@ async function joinMedia(store: RoomStore, visit: Visit, classroom: EduClassroom
     await publish(store, visit, classroom, streamUuid);
   // A student taken onto the podium before this moment heard of it when its devices could not open yet.
   else if (classroom.getLocalStreamData()?.state)
-    await tryDevices(store, visit, () =>
-      sceneStore.mutex.dispatch(() => syncMainStream(store, visit, classroom)),
-    );
+    await tryDevices(store, visit, () => syncMainStream(store, visit, classroom));
 }
 
 /** A class that asks for encryption is not joined without it. */
@@ -151,6 +149,10 @@ async function publish(
   await tryDevices(store, visit, () => openFirstDevices(store));
 }
 
+/**
+ * The stream's own event opens the devices as well: both share one opening, and so one question to the
+ * user and one answer.
+ */
 async function openFirstDevices(store: RoomStore): Promise<void> {
   const { sceneStore, userUuid } = store;
   const opensCamera = Boolean(sceneStore.cameraEduStream?.hasVideo);

@@ -12,8 +12,7 @@ import type { Visit } from './visit';
 
 /**
  * The service decides whether the local user is seen and heard: a teacher takes a student onto the
- * podium or switches its microphone off. Here camera and microphone follow, one change at a time:
- * callers hold the scene store's mutex.
+ * podium or switches its microphone off. Here camera and microphone follow.
  */
 
 interface Origin {
@@ -32,9 +31,25 @@ function teacherLabel({ role }: ChangeOrigin): ToastEvents['roster.open_student_
  * Camera and microphone open and close as the local main stream says. Neither waits for the other: a
  * teacher without a camera still has a voice.
  */
-export async function syncDevices(store: RoomStore): Promise<void> {
-  const results = await Promise.allSettled([syncCamera(store), syncMicrophone(store)]);
-  for (const result of results) if (result.status === 'rejected') throw result.reason;
+export const syncDevices = (store: RoomStore): Promise<void> =>
+  both(syncCamera(store), syncMicrophone(store));
+
+/**
+ * The same, each device after its earlier changes. One turn for both would not do: a camera waits until
+ * the user has answered the browser, and whoever is muted meanwhile must not be heard that long.
+ */
+export function syncDevicesInTurn(store: RoomStore): Promise<void> {
+  const { mutex } = store.sceneStore;
+  const unlessLeft = (sync: typeof syncCamera) => () =>
+    store.sceneStore.joiningRTC ? sync(store) : undefined;
+  return both(
+    mutex.camera.dispatch(unlessLeft(syncCamera)),
+    mutex.microphone.dispatch(unlessLeft(syncMicrophone)),
+  );
+}
+
+async function both(...steps: Promise<void>[]): Promise<void> {
+  for (const result of await Promise.allSettled(steps)) if (result.status === 'rejected') throw result.reason;
 }
 
 async function syncCamera({ sceneStore, videoEncoderConfiguration }: RoomStore): Promise<void> {
@@ -87,8 +102,7 @@ export async function syncMainStream(
   if (origin.cause.cmd === CauseCommand.handsUp)
     appStore.uiStore.fireToast('roster.open_student_co_video', { teacher: teacherLabel(origin.operator) });
   takeSwitches(store, main.stream, origin);
-  if (!sceneStore.joiningRTC) return;
-  await syncDevices(store);
+  await syncDevicesInTurn(store);
   // A device that opened after the room was left would stay on.
   if (visit.isOver) await sceneStore.leaveRtc();
 }
@@ -130,11 +144,11 @@ export async function dropLocalStream(
   if (!sceneStore.joiningRTC) return;
   EduLogger.info('[demo] local-stream-removed', { type, seqId, operator, cause });
   if (type !== 'main') return;
+  runInAction(() => (sceneStore._cameraEduStream = undefined));
+  if (cause.cmd === CauseCommand.handsUp)
+    appStore.uiStore.fireToast('roster.close_student_co_video', { teacher: teacherLabel(operator) });
   try {
-    runInAction(() => (sceneStore._cameraEduStream = undefined));
-    await syncDevices(store);
-    if (cause.cmd === CauseCommand.handsUp)
-      appStore.uiStore.fireToast('roster.close_student_co_video', { teacher: teacherLabel(operator) });
+    await syncDevicesInTurn(store);
   } catch (error) {
     BizLogger.error('[demo] local-stream-removed async handler failed', GenericErrorWrapper(error).message);
   }

@@ -59,7 +59,9 @@ test('the class goes on for a student who has not yet let the browser use the ca
   const answered = new Promise<void>((resolve) => (answer = resolve));
   amy.media.hold = (operation) => (operation === 'openCamera' ? answered : undefined);
   await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
-  await vi.waitFor(() => expect(amy.media.calls).toContain('openCamera'), PATIENCE);
+  await vi.waitFor(() => expect(amy.media).toMatchObject({ camera: false, microphone: true }), PATIENCE);
+  await tom.act(() => tom.scene.muteAudio(amy.uuid));
+  await vi.waitFor(() => expect(amy.media.microphone).toBe(false), PATIENCE);
   await tom.act(() => tom.small.sendReward(amy.uuid));
   await vi.waitFor(() => expect(amy.room.getRewardByUid(amy.uuid)).toBe(1), PATIENCE);
   await tom.act(() => tom.room.kickOutOnce(amy.uuid, tom.store.roomInfo.roomUuid));

@@ -9,6 +9,7 @@ import {
   toJS,
 } from 'mobx';
 import { v4 as uuid } from 'uuid';
+import { pick } from '../../base/pick';
 import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { reportService } from '../../services/report-service';
@@ -118,8 +119,9 @@ export class AppStore implements PublicAppStore {
   }
 
   setRoomInfo(info: RoomInfo): void {
-    const { roomName, roomType, roomUuid, userName, userRole, userUuid, rtmUid, rtmToken } = info;
-    this.roomInfo = { roomName, roomType, roomUuid, userName, userRole, userUuid, rtmUid, rtmToken };
+    const place = pick(info, 'roomName', 'roomType', 'roomUuid');
+    const user = pick(info, 'userName', 'userRole', 'userUuid', 'rtmUid', 'rtmToken');
+    this.roomInfo = { ...place, ...user };
     this.updateRtmInfo(info);
   }
 

@@ -1,3 +1,4 @@
+import { pick } from '../../base/pick';
 import { EduRoleTypeEnum } from '../../session-core';
 import type { EduManagerConfig } from '../../session-core/room/edu-manager';
 import type { AppConfig, AppStoreParams, RoomInfo, RoomInfoParams } from '../contract';
@@ -18,26 +19,26 @@ export function sessionConfig(
   { config, roomInfoParams }: AppStoreParams,
   platform: 'desktop' | 'web',
 ): Omit<EduManagerConfig, 'createMediaService'> {
-  const { orvanaAppId: appId, rtmUid, rtmToken, rtcArea, rtmArea, sdkDomain } = config;
-  const common = { appId, rtmUid, rtmToken, rtcArea, rtmArea, sdkDomain, platform };
-  const scenarioType = roomInfoParams?.roomType;
-  if (platform === 'web') return { ...common, scenarioType, codec: 'vp8' };
-  return { ...common, scenarioType, orvanaRtc: globalThis.rtcEngine };
+  const common = {
+    ...pick(config, 'rtmUid', 'rtmToken', 'rtcArea', 'rtmArea', 'sdkDomain'),
+    appId: config.orvanaAppId,
+    platform,
+    scenarioType: roomInfoParams?.roomType,
+  };
+  return platform === 'web' ? { ...common, codec: 'vp8' } : { ...common, orvanaRtc: globalThis.rtcEngine };
 }
 
-function releasedConfig(config: AppConfig): AppConfig {
-  const { courseWareList, orvanaAppId, orvanaPennetAppId, sdkDomain, rtmUid, rtmToken, recordUrl } = config;
-  const kept = { courseWareList, orvanaAppId, orvanaPennetAppId, sdkDomain, rtmUid, rtmToken, recordUrl };
-  return { ...kept, enableLog: true };
-}
+const releasedConfig = (config: AppConfig): AppConfig => ({
+  ...pick(config, 'orvanaAppId', 'orvanaPennetAppId', 'sdkDomain', 'rtmUid', 'rtmToken'),
+  ...pick(config, 'courseWareList', 'recordUrl'),
+  enableLog: true,
+});
 
 /** What the screens still need once the room is released; keys and storage access go. */
 export function releasedParams(params: AppStoreParams): AppStoreParams {
-  const { language, startTime, duration, mainPath, roomPath, resetRoomInfo, config } = params;
-  const kept = { language, startTime, duration, mainPath, roomPath, resetRoomInfo };
   return {
-    ...kept,
+    ...pick(params, 'language', 'startTime', 'duration', 'mainPath', 'roomPath', 'resetRoomInfo'),
     roomInfoParams: { ...NOWHERE, ...params.roomInfoParams },
-    config: releasedConfig(config),
+    config: releasedConfig(params.config),
   };
 }

@@ -2,10 +2,10 @@ import { actionBound, makeObservable, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleType, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
 import type { EncoderConfig } from '../../session-core/media/contract';
-import type { EduUserService } from '../../session-core/room/user-service';
 import { inTime, waitFor } from '../wait';
 import { DeviceWish } from './device-wish';
 import type { MediaOwner } from './owner';
+import { StreamWish } from './stream-wish';
 import { SceneTiles } from './tiles';
 
 /** Ms. The browser may ask the user first. Whoever answers later still gets the device. */
@@ -17,7 +17,6 @@ const PICTURE_INTERVAL = 100;
 const SERVICE_PATIENCE = 10_000;
 const SERVICE_INTERVAL = 200;
 
-type StreamStates = Parameters<EduUserService['updateMainStreamState']>[0];
 type Work = 'openingCamera' | 'closingCamera' | 'loadingMicrophone';
 
 const FLAGS = {
@@ -39,6 +38,7 @@ export abstract class SceneDevices extends SceneTiles {
   private readonly microphoneWish = new DeviceWish();
   private cameraOpening?: Promise<void>;
   private microphoneOpening?: Promise<void>;
+  private readonly streamWish = new StreamWish(() => this.roomManager?.userService);
 
   constructor(appStore: MediaOwner) {
     super(appStore);
@@ -50,8 +50,12 @@ export abstract class SceneDevices extends SceneTiles {
     });
   }
 
-  /** Resolves when pictures flow. Whoever comes while the camera opens learns how that ends. */
+  /**
+   * Resolves when pictures flow. Whoever comes while the camera opens learns how that ends. Who comes
+   * because the room still says "on" after an unheard mute doesn't get the camera: the mute is repeated.
+   */
   async openCamera(encoderConfig: Partial<EncoderConfig> = {}): Promise<void> {
+    if (this.streamWish.isMutedUnheard('videoState')) return this.muteLocalCamera();
     this.cameraWish.want();
     if (this._cameraRenderer) return BizLogger.warn('[demo] Camera already exists');
     if (this.cameraLock) BizLogger.warn('[demo] openCamera locking');
@@ -62,6 +66,7 @@ export abstract class SceneDevices extends SceneTiles {
 
   async closeCamera(): Promise<void> {
     this.cameraWish.drop();
+    if (!this.cameraEduStream?.hasVideo) this.streamWish.forgetMute('videoState');
     try {
       await this.mediaService.closeCamera();
     } finally {
@@ -71,6 +76,7 @@ export abstract class SceneDevices extends SceneTiles {
   }
 
   async openMicrophone(): Promise<void> {
+    if (this.streamWish.isMutedUnheard('audioState')) return this.muteLocalMicrophone();
     this.microphoneWish.want();
     if (this._microphoneTrack) return BizLogger.warn('[demo] Microphone already exists');
     if (this.microphoneLock) BizLogger.warn('[demo] openMicrophone locking 1');
@@ -81,6 +87,7 @@ export abstract class SceneDevices extends SceneTiles {
   /** Also while it opens: the teacher may have switched it off by then. */
   async closeMicrophone(): Promise<void> {
     this.microphoneWish.drop();
+    if (!this.cameraEduStream?.hasAudio) this.streamWish.forgetMute('audioState');
     try {
       await this.mediaService.closeMicrophone();
     } finally {
@@ -93,9 +100,9 @@ export abstract class SceneDevices extends SceneTiles {
     BizLogger.info('[demo] [local] muteLocalCamera');
     await this.whileBusy('closingCamera', async () => {
       try {
-        if (this._cameraRenderer) await this.closeCamera();
+        await this.closeCamera();
       } finally {
-        await this.tellService({ videoState: false });
+        await this.streamWish.off('videoState');
       }
       await this.untilService(() => !this.cameraEduStream?.hasVideo);
     });
@@ -104,13 +111,17 @@ export abstract class SceneDevices extends SceneTiles {
   async unmuteLocalCamera(): Promise<void> {
     BizLogger.info('[demo] [local] unmuteLocalCamera');
     if (this.cameraLock) return BizLogger.warn('[demo] [camera lock] unmuteLocalCamera');
+    this.streamWish.forgetMute('videoState');
     await this.whileBusy('openingCamera', async () => {
       const opening = this.openCamera(this.videoEncoderConfiguration);
-      const telling = this.tellService({ videoState: true });
-      const [opened, told] = await Promise.allSettled([opening, telling]);
+      const steps = await Promise.allSettled([opening, this.streamWish.on('videoState')]);
+      const failure = steps.find((step) => step.status === 'rejected');
+      if (!failure) return;
       // The room must not say "camera on" without a picture, nor the camera run when the room says "off".
-      if (opened.status === 'rejected') await this.tellService({ videoState: false }).finally(() => opening);
-      if (told.status === 'rejected') await this.closeCamera().finally(() => telling);
+      const closing = this.closeCamera();
+      this.streamWish.sayOff('videoState');
+      await Promise.allSettled([closing]);
+      throw failure.reason;
     });
   }
 
@@ -121,7 +132,7 @@ export abstract class SceneDevices extends SceneTiles {
       try {
         await this.closeMicrophone();
       } finally {
-        await this.tellService({ audioState: false });
+        await this.streamWish.off('audioState');
       }
       await this.untilService(() => !this.cameraEduStream?.hasAudio);
     });
@@ -130,11 +141,16 @@ export abstract class SceneDevices extends SceneTiles {
   async unmuteLocalMicrophone(): Promise<void> {
     BizLogger.info('[demo] [local] unmuteLocalMicrophone');
     if (this.microphoneLock) return BizLogger.warn('[demo] [mic lock] unmuteLocalMicrophone');
+    this.streamWish.forgetMute('audioState');
     await this.whileBusy('loadingMicrophone', async () => {
-      await this.openMicrophone();
-      const telling = this.tellService({ audioState: true });
-      // Nobody is to be heard whom the room shows as muted.
-      await telling.catch(() => this.closeMicrophone().finally(() => telling));
+      try {
+        await this.openMicrophone();
+        await this.streamWish.on('audioState');
+      } catch (error) {
+        // Nobody is to be heard whom the room shows as muted, not even after a late answer to the browser.
+        await Promise.allSettled([this.closeMicrophone()]);
+        throw error;
+      }
       await this.untilService(() => Boolean(this.cameraEduStream?.hasAudio));
     });
   }
@@ -226,7 +242,9 @@ export abstract class SceneDevices extends SceneTiles {
       });
     this.lockCamera();
     try {
-      await inTime(this.cameraWish.fulfil(open).then(take), DEVICE_PATIENCE, 'the camera does not answer');
+      const opening = this.cameraWish.fulfil(open).then(take);
+      this.streamWish.admitRefusal('videoState', opening);
+      await inTime(opening, DEVICE_PATIENCE, 'the camera does not answer');
       this.listOnce({ video: true });
     } catch (cause) {
       const error = GenericErrorWrapper(cause);
@@ -243,11 +261,9 @@ export abstract class SceneDevices extends SceneTiles {
     const take = () => runInAction(() => (this._microphoneTrack = mediaService.microphoneTrack));
     this.lockMicrophone();
     try {
-      await inTime(
-        this.microphoneWish.fulfil(open).then(take),
-        DEVICE_PATIENCE,
-        'the microphone does not answer',
-      );
+      const opening = this.microphoneWish.fulfil(open).then(take);
+      this.streamWish.admitRefusal('audioState', opening);
+      await inTime(opening, DEVICE_PATIENCE, 'the microphone does not answer');
       this.listOnce({ audio: true });
     } catch (error) {
       BizLogger.warn(GenericErrorWrapper(error).message);
@@ -267,19 +283,9 @@ export abstract class SceneDevices extends SceneTiles {
     if (!known.length) pretestStore.init(kind);
   }
 
-  private async tellService(states: StreamStates): Promise<void> {
-    const { userService } = this.roomManager ?? {};
-    if (userService)
-      await inTime(
-        userService.updateMainStreamState(states),
-        SERVICE_PATIENCE,
-        'the classroom service does not answer',
-      );
-  }
-
   private setBusy(work: Work, isBusy: boolean, userUuid: string): void {
     const side = this.sideOf(userUuid);
-    if (side) runInAction(() => (this.busy = { ...this.busy, [FLAGS[work][side]]: isBusy }));
+    if (side) runInAction(() => (this[FLAGS[work][side]] = isBusy));
   }
 
   private sideOf(userUuid: string): 'teacher' | 'student' | undefined {

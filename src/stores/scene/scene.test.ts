@@ -48,6 +48,49 @@ test('a camera that is switched off and on again while it opens ends up on', asy
   await tom.store.destroy();
 });
 
+test.each([
+  ['camera', 'muteVideo', 'hasVideo'],
+  ['microphone', 'muteAudio', 'hasAudio'],
+] as const)(
+  'a %s that was switched off while the service did not answer stays off after the outage',
+  async (device, mute, medium) => {
+    const tom = await Member.inClass('tom', { role: Role.teacher });
+    const { userService } = tom.scene.roomManager!;
+    vi.spyOn(userService!, 'updateMainStreamState').mockRejectedValueOnce(new Error('no line'));
+    await expect(tom.act(() => tom.scene[mute](tom.uuid))).rejects.toThrow('no line');
+    const curState = { curState: 'CONNECTED', revState: 'RECONNECTING' };
+    tom.media.emit('connection-state-change', { curState });
+    await vi.waitFor(() => expect(Boolean(tom.scene.cameraEduStream?.[medium])).toBe(false));
+    expect(tom.media[device]).toBe(false);
+    await tom.store.destroy();
+  },
+);
+
+test('the room hears of it when the user refuses the browser the devices', async () => {
+  const tom = await Member.named('tom', { role: Role.teacher });
+  const refusal = Object.assign(new Error('NotAllowedError'), { code: 'PERMISSION_DENIED' });
+  tom.media.hold = (operation) => (operation.startsWith('open') ? Promise.reject(refusal) : undefined);
+  await tom.join();
+  await vi.waitFor(() =>
+    expect(
+      tom.scene.streamList.map(({ hasVideo, hasAudio }) => [Boolean(hasVideo), Boolean(hasAudio)]),
+    ).toEqual([[false, false]]),
+  );
+  await tom.store.destroy();
+});
+
+test('a microphone that the browser gives too late stays off', async () => {
+  vi.useFakeTimers();
+  const { scene, media } = Member.offline('amy');
+  media.hold = (operation) => (operation === 'openMicrophone' ? new Promise<void>(() => {}) : undefined);
+  const speaking = scene.unmuteLocalMicrophone();
+  speaking.catch(() => {});
+  await vi.advanceTimersByTimeAsync(60_000);
+  await expect(speaking).rejects.toThrow('does not answer');
+  vi.useRealTimers();
+  expect(media.calls).toEqual(['openMicrophone', 'closeMicrophone']);
+});
+
 test('the worse direction names the quality of the line', () => {
   const labels = [
     [1, 4],

@@ -44,10 +44,15 @@ export abstract class SceneState extends IntervalHost {
   canChatting = true;
   joiningRTC = false;
   /** What is being done to somebody's devices; their tiles show it. */
-  busy = NOT_BUSY;
+  openingTeacherCamera = false;
+  closingTeacherCamera = false;
+  loadingTeacherMicrophone = false;
+  openingStudentCamera = false;
+  closingStudentCamera = false;
+  loadingStudentMicrophone = false;
 
   _roomManager?: EduClassroomManager;
-  readonly mutex = new AsyncMutex();
+  readonly mutex = { camera: new AsyncMutex(), microphone: new AsyncMutex() };
   startTime = 0;
 
   constructor(readonly appStore: MediaOwner) {
@@ -68,7 +73,12 @@ export abstract class SceneState extends IntervalHost {
       recording: observable,
       canChatting: observable,
       joiningRTC: observable,
-      busy: observableRef,
+      openingTeacherCamera: observable,
+      closingTeacherCamera: observable,
+      loadingTeacherMicrophone: observable,
+      openingStudentCamera: observable,
+      closingStudentCamera: observable,
+      loadingStudentMicrophone: observable,
       streamList: computed,
       screenShareStreamList: computed,
       teacherUuid: computed,
@@ -191,7 +201,7 @@ export abstract class SceneState extends IntervalHost {
   /** The room was left. */
   reset(): void {
     this.mediaService.reset();
-    this.busy = NOT_BUSY;
+    Object.assign(this, NOT_BUSY);
     this.customScreenShareWindowVisible = this.sharing = this.recordState = this.recording = false;
     this.joiningRTC = false;
     this._microphoneTrack = this._cameraRenderer = this._screenVideoRenderer = undefined;

@@ -186,18 +186,15 @@ export abstract class SceneTiles extends SceneState {
   }
 
   get openingCamera(): boolean {
-    const { openingTeacherCamera, openingStudentCamera } = this.busy;
-    return this.isTeacher ? openingTeacherCamera : openingStudentCamera;
+    return this.isTeacher ? this.openingTeacherCamera : this.openingStudentCamera;
   }
 
   get closingCamera(): boolean {
-    const { closingTeacherCamera, closingStudentCamera } = this.busy;
-    return this.isTeacher ? closingTeacherCamera : closingStudentCamera;
+    return this.isTeacher ? this.closingTeacherCamera : this.closingStudentCamera;
   }
 
   get loadingMicrophone(): boolean {
-    const { loadingTeacherMicrophone, loadingStudentMicrophone } = this.busy;
-    return this.isTeacher ? loadingTeacherMicrophone : loadingStudentMicrophone;
+    return this.isTeacher ? this.loadingTeacherMicrophone : this.loadingStudentMicrophone;
   }
 
   protected get isTeacher(): boolean {

@@ -49,7 +49,10 @@ export class Member {
   /** Somebody whose class never gets beyond this process. */
   static offline(name: string, place: Place = {}): Member {
     const userUuid = `${name}${place.role ?? Role.student}`;
-    return new Member(paramsOf(name, userUuid, { rtmToken: 'token', appId: 'app' }, place));
+    return new Member(
+      paramsOf(name, userUuid, { rtmToken: 'token', appId: 'app' }, place),
+      place.createMediaService,
+    );
   }
 
   static async inClass(name: string, place?: Place): Promise<Member> {

@@ -16,8 +16,8 @@ const message = (id: number) => ({
 const messages = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => message(from + index));
 
-const room = (props: ChatProps) => (
-  <ClassroomRoot style={{ width: 256, height: 360 }}>
+const room = (props: ChatProps, height = 360) => (
+  <ClassroomRoot style={{ width: 256, height }}>
     <OrvanaCSSBasement />
     <Chat canChatting {...props} />
   </ClassroomRoot>
@@ -57,6 +57,18 @@ it('keeps the newest message above the field, which grows while something is wri
   await userEvent.fill(page.getByRole('textbox'), 'text');
   await expect.poll(() => history.clientHeight).toBe(height - 30);
   await expect.poll(() => history.scrollTop + history.clientHeight).toBeGreaterThan(history.scrollHeight - 1);
+});
+
+it('still follows the end after a larger window has shown the whole history', async () => {
+  const pull = vi.fn<() => void>();
+  const { rerender } = render(room({ messages: messages(1, 10), onPullFresh: pull }));
+  const history = page.getByRole('log').element();
+  rerender(room({ messages: messages(1, 10), onPullFresh: pull }, 900));
+  await expect.poll(() => history.scrollTop).toBe(0);
+  await new Promise(requestAnimationFrame);
+  rerender(room({ messages: messages(1, 11), onPullFresh: pull }));
+  await expect.poll(() => history.scrollTop + history.clientHeight).toBeGreaterThan(history.scrollHeight - 1);
+  expect(pull).not.toHaveBeenCalled();
 });
 
 it('sends with the enter key alone, and never with the one that ends a word of an input method', async () => {

@@ -33,10 +33,11 @@ export function useHistoryScroll(count: number, onPullFresh?: () => unknown) {
   }, []);
 
   const onScroll = () => {
-    const { scrollTop = 0, scrollHeight = 0 } = ref.current ?? {};
+    const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = ref.current ?? {};
     // The height that was answered to: by now the field may have grown further.
     view.current.below = scrollHeight - view.current.height - scrollTop;
-    if (scrollTop > 0) return;
+    // A box that grew may show everything: then it was the box that scrolled, and the end is in view.
+    if (scrollTop > 0 || scrollHeight <= clientHeight) return;
     heightAtTop.current = scrollHeight;
     setMode('top');
     onPullFresh?.();

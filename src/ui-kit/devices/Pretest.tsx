@@ -120,8 +120,10 @@ export function Pretest({
           )}
           <SpeakerTest url={speakerTestUrl} />
         </section>
-        {cameraError && <DeviceError icon="camera-off" text="media.camera_error" />}
-        {microphoneError && <DeviceError icon="microphone-off" text="media.microphone_error" />}
+        <div className="device-errors">
+          {cameraError && <DeviceError icon="camera-off" text="media.camera_error" />}
+          {microphoneError && <DeviceError icon="microphone-off" text="media.microphone_error" />}
+        </div>
       </div>
     </div>
   );

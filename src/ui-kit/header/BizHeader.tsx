@@ -51,7 +51,7 @@ export function BizHeader({
   const signal = SIGNALS[signalQuality];
   return (
     <LayoutHeader {...rest} className={classNames('biz-header', className)}>
-      <Popover placement="bottomLeft" content={<SignalPanel {...{ monitor, isNative }} />}>
+      <Popover placement="bottomLeft" content={monitor && <SignalPanel {...{ monitor, isNative }} />}>
         <button type="button" className="icon-btn" aria-label={transI18n('signal.status')}>
           {signal && <Icon type={signal} fillsBox />}
         </button>

@@ -21,12 +21,12 @@ function Figure({ label, children }: { label: string; children: string }) {
 }
 
 interface SignalPanelProps {
-  monitor?: Partial<NetworkMonitor>;
+  monitor: NetworkMonitor;
   isNative: boolean;
 }
 
-export function SignalPanel({ monitor = {}, isNative }: SignalPanelProps) {
-  const { cpuUsage, networkLatency, networkQuality = '', packetLostRate } = monitor;
+export function SignalPanel({ monitor, isNative }: SignalPanelProps) {
+  const { cpuUsage, networkLatency, networkQuality, packetLostRate } = monitor;
   return (
     <div className="signal-panel">
       <Figure label="signal.delay">{`${networkLatency}ms`}</Figure>

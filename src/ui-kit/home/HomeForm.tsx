@@ -2,8 +2,9 @@ import { Button } from '../base/Button';
 import { transI18n } from '../i18n/translator';
 import { Input, type InputProps } from '../inputs/Input';
 import { Select } from '../inputs/Select';
-import { LANGUAGES, REGIONS, roles, scenarios } from './choices';
+import { roles, scenarios } from './choices';
 import { HOME_NAME, type HomeProps } from './home-props';
+import { LanguageSelect, RegionSelect } from './PlaceSelects';
 
 const isComplete = ({ userId, roomId, userName = '', roomName = '', role, scenario }: HomeProps) =>
   Boolean(userId && roomId && role && scenario) && HOME_NAME.test(userName) && HOME_NAME.test(roomName);
@@ -61,27 +62,9 @@ const IdFields = ({ roomId, userId, onChangeRoomId, onChangeUserId }: HomeProps)
   </>
 );
 
-const PlaceFields = ({ language, region, onChangeLanguage, onChangeRegion }: HomeProps) => (
-  <>
-    <Select
-      prefix={transI18n('home.language')}
-      placeholder={transI18n('home.language_placeholder')}
-      options={LANGUAGES}
-      value={language}
-      onChange={onChangeLanguage}
-    />
-    <Select
-      prefix={transI18n('home.region')}
-      placeholder={transI18n('home.region_placeholder')}
-      options={REGIONS}
-      value={region}
-      onChange={onChangeRegion}
-    />
-  </>
-);
-
 export function HomeForm(props: HomeProps) {
   const { debug = false, roomName, userName, scenario, role, duration = '', version = '' } = props;
+  const { language, region, onChangeLanguage, onChangeRegion } = props;
   return (
     <form
       className="home-form"
@@ -118,7 +101,12 @@ export function HomeForm(props: HomeProps) {
         value={role}
         onChange={props.onChangeRole}
       />
-      {debug && <PlaceFields {...props} />}
+      {debug && (
+        <>
+          <LanguageSelect {...{ language, onChangeLanguage }} prefix={transI18n('home.language')} />
+          <RegionSelect {...{ region, onChangeRegion }} prefix={transI18n('home.region')} />
+        </>
+      )}
       <Input
         disabled
         prefix={transI18n('home.duration')}

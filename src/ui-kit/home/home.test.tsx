@@ -28,7 +28,9 @@ it.each<[string, HomeProps, boolean]>([
 it('goes from About to the disclaimer and back, and to pages of the chosen language', () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   render(<Home {...COMPLETE} language="en" />);
-  fireEvent.click(screen.getByText('About'));
+  const about = screen.getByRole('button', { name: 'About' });
+  about.focus();
+  fireEvent.click(about);
   fireEvent.click(screen.getAllByText('View')[0]!);
   expect(open.mock.calls[0]?.[0]).toMatch(/\/en\/privacy-policy\/$/);
   fireEvent.click(screen.getAllByText('View')[1]!);
@@ -37,4 +39,5 @@ it('goes from About to the disclaimer and back, and to pages of the chosen langu
   expect(screen.getByText('Version Time')).toBeTruthy();
   fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
   expect(screen.queryByRole('dialog')).toBeNull();
+  expect(document.activeElement).toBe(about);
 });

@@ -29,3 +29,11 @@ it('is used by keyboard inside a dialog that holds the focus', async () => {
   expect(choose.mock.calls).toEqual([[2]]);
   await expect.element(field).toHaveFocus();
 });
+
+it('opens and chooses with the space bar', async () => {
+  const choose = vi.fn<(value: number) => void>();
+  render(<Select aria-label="Microphone" options={options} value={0} onChange={choose} />);
+  await userEvent.keyboard('{Tab} {ArrowDown} ');
+  expect(choose.mock.calls).toEqual([[1]]);
+  await expect.element(page.getByRole('listbox')).not.toBeInTheDocument();
+});

@@ -48,7 +48,9 @@ export function useChoice<V>(
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const opens = event.key === 'ArrowDown' || event.key === 'ArrowUp';
-    const action = isOpen ? keys[event.key] : opens && (() => setListOpen(true));
+    // In the search field the space bar writes a blank.
+    const key = event.key === ' ' && event.currentTarget.tagName === 'BUTTON' ? 'Enter' : event.key;
+    const action = isOpen ? keys[key] : opens && (() => setListOpen(true));
     // Enter also ends a word of an input method.
     if (!action || event.nativeEvent.isComposing) return;
     event.preventDefault();

@@ -4,6 +4,7 @@ import { IconButton } from '../base/IconButton';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
+import { CLASSROOM } from '../root';
 import type { RosterProps } from './roster-props';
 import { RosterTable } from './RosterTable';
 
@@ -49,7 +50,7 @@ export function RosterPanel({
       nodeRef={panel}
       disabled={!isDraggable}
       cancel={`button, input${undraggable && `, ${undraggable}`}`}
-      bounds=".orvana-classroom:not(.notice)"
+      bounds={CLASSROOM}
       onStart={startsDrag}
     >
       <div

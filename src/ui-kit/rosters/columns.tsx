@@ -1,9 +1,8 @@
 import { Icon, type IconType } from '../icon/Icon';
+import { HOSTS } from './is-operable';
 import type { RosterColumn } from './roster-props';
 
 type Render = NonNullable<RosterColumn['render']>;
-
-const HOSTS = ['assistant', 'teacher'];
 
 /** Its colour says on or off; what can't be changed is grey, whatever its state. */
 const device =

@@ -5,7 +5,8 @@ interface Viewer {
   localUserUuid?: string;
 }
 
-const HOSTS = ['teacher', 'assistant'];
+/** Roles that manage the class. */
+export const HOSTS = ['teacher', 'assistant'];
 
 /** Whether the viewer may change what a cell shows. */
 export function isOperable({ role = '', localUserUuid }: Viewer, row: RosterRow, key: RosterColumn['key']) {

@@ -16,7 +16,7 @@ interface TileTool {
 }
 
 const logAllPodiums = () => console.log('on clear podiums');
-const logPrivateChat = (uid: unknown) => console.log('onPrivateChat', uid);
+export const logPrivateChat = (uid: unknown) => console.log('onPrivateChat', uid);
 
 function deviceTools({ uid = '', micEnabled, cameraEnabled, ...events }: TileToolsProps): TileTool[] {
   return [

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef } from 'react';
 import { Icon } from '../icon/Icon';
 import { transI18n } from '../i18n/translator';
 import type { TileEvents, TileUser, VideoPlayerProps } from './tile-props';
+import { logPrivateChat } from './TileTools';
 import { useStrip } from './useStrip';
 import { VideoPlayer } from './VideoPlayer';
 
@@ -29,8 +30,6 @@ function useLastingEvents(events: TileEvents): TileEvents {
     };
   }, []);
 }
-
-const logPrivateChat = (uid: TileUser) => console.log('onPrivateChat', uid);
 
 /** Tiles in a row. What doesn't fit is reached by scrolling. */
 export function VideoMarqueeList({

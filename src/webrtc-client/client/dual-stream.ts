@@ -12,7 +12,7 @@ import { configDistribute } from '../signalling/access';
 import { LocalTrackPublisher } from '../transport';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
-import { checkJoined, openStream } from './streams';
+import { checkMayPublish, openStream } from './streams';
 
 /** Kbps in `bitrate`. */
 const DEFAULT_LOW_STREAM = { width: 160, height: 120, framerate: 15, bitrate: 50 };
@@ -28,7 +28,7 @@ export async function completeDualStream(client: OrvanaRTCClient): Promise<void>
 }
 
 async function publishLowStream(client: OrvanaRTCClient, video: LocalVideoTrack): Promise<void> {
-  const joinInfo = checkJoined(client);
+  const joinInfo = checkMayPublish(client);
   const { _clientId, _highStream: high, _statsCollector, _config } = client;
   if (high?.connectionState !== 'connected')
     throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'Could not find high stream');

@@ -1,11 +1,19 @@
-import { ErrorCode, errorText, logger, OrvanaRTCError, SdkParameters, uniqueItems } from '../foundation';
+import {
+  ErrorCode,
+  errorText,
+  hasCode,
+  logger,
+  OrvanaRTCError,
+  SdkParameters,
+  uniqueItems,
+} from '../foundation';
 import { LocalTrack, LocalVideoTrack } from '../media';
 import { configDistribute } from '../signalling/access';
 import { LocalTrackPublisher } from '../transport';
 import { closeLowStream, completeDualStream } from './dual-stream';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
-import { checkJoined, closeStreams, openStream } from './streams';
+import { checkMayPublish, closeStreams, openStream } from './streams';
 
 const listOf = (tracks: LocalTrack | LocalTrack[]): LocalTrack[] =>
   Array.isArray(tracks) ? tracks : [tracks];
@@ -84,7 +92,7 @@ function stopFollowing(client: OrvanaRTCClient, tracks: LocalTrack[]): void {
 }
 
 async function publishHighStream(client: OrvanaRTCClient, tracks: LocalTrack[]): Promise<void> {
-  const joinInfo = checkJoined(client);
+  const joinInfo = checkMayPublish(client);
   checkRelays(client);
   logger.debug(`[${client._clientId}] publish high stream`);
   const kept = client._highStream;
@@ -127,7 +135,7 @@ export async function unpublish(
     try {
       await stopSending(client, tracks, isClosePC, isUserAction);
     } catch (error) {
-      if (!(error instanceof OrvanaRTCError) || error.code !== ErrorCode.OPERATION_ABORTED) {
+      if (!hasCode(error, ErrorCode.OPERATION_ABORTED)) {
         logger.error(`${tag} unpublish error`, errorText(error));
         throw error;
       }

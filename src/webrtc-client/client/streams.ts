@@ -1,17 +1,13 @@
-import { ErrorCode, OrvanaRTCError, type JoinInfo, type LocalTrackPublisherFace } from '../foundation';
+import type { JoinInfo, LocalTrackPublisherFace } from '../foundation';
 import type { LocalTrack } from '../media';
 import { watchMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
+import { checkJoined } from './session';
 
 const SLOTS = { high: '_highStream', low: '_lowStream' } as const;
 
-export function checkJoined({ _joinInfo, connectionState }: OrvanaRTCClient): JoinInfo {
-  const refuse = (text: string) => new OrvanaRTCError(ErrorCode.INVALID_OPERATION, text);
-  if (!_joinInfo) throw refuse("Can't publish stream, haven't joined yet!");
-  if (connectionState !== 'CONNECTED' && connectionState !== 'RECONNECTING')
-    throw refuse(`can not publish stream in ${connectionState} state`);
-  return _joinInfo;
-}
+export const checkMayPublish = (client: OrvanaRTCClient): JoinInfo =>
+  checkJoined(client, "Can't publish stream, haven't joined yet!", 'can not publish stream');
 
 /** Puts a new stream in its place. Nothing remains of one that can't be published. */
 export async function openStream(

@@ -2,6 +2,7 @@ import {
   checkValidEnum,
   ErrorCode,
   errorText,
+  hasCode,
   logger,
   OrvanaRTCError,
   PromiseMutex,
@@ -17,6 +18,7 @@ import { watchMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import type { RemoteUser } from './remote-user';
 import { reported } from './reported';
+import { checkJoined } from './session';
 
 const KINDS = ['audio', 'video'] as const;
 /** Ms after which the other stream's first picture is there, and with it a new size. */
@@ -34,7 +36,7 @@ export async function subscribe(
   const what = `user ${user.uid}, mediaType: ${mediaType}`;
   let track: RemoteTrack | undefined;
   await reported(client, 'SUBSCRIBE', [user.uid, mediaType], async () => {
-    const joinInfo = checkJoined(client);
+    const joinInfo = checkJoined(client, "Can't subscribe stream, not joined", "Can't subscribe stream");
     checkPublished(client, user, mediaType);
     const unlock = await lockOf(client, user.uid).lock();
     logger.info(`${tag} subscribe ${what}`);
@@ -58,14 +60,6 @@ export async function subscribe(
 }
 
 const aborted = () => new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, 'subscribe abort');
-
-function checkJoined({ _joinInfo, connectionState }: OrvanaRTCClient): JoinInfo {
-  const refuse = (text: string) => new OrvanaRTCError(ErrorCode.INVALID_OPERATION, text);
-  if (!_joinInfo) throw refuse("Can't subscribe stream, not joined");
-  if (connectionState !== 'CONNECTED' && connectionState !== 'RECONNECTING')
-    throw refuse(`Can't subscribe stream in ${connectionState} state`);
-  return _joinInfo;
-}
 
 function checkPresent(client: OrvanaRTCClient, user: RemoteUser, what: string): void {
   if (client._users.includes(user)) return;
@@ -147,7 +141,7 @@ export async function unsubscribe(
     try {
       await stopReceiving(client, uid, mediaType);
     } catch (error) {
-      if (!(error instanceof OrvanaRTCError) || error.code !== ErrorCode.OPERATION_ABORTED) {
+      if (!hasCode(error, ErrorCode.OPERATION_ABORTED)) {
         logger.error(`${tag} unsubscribe user ${uid} error`, errorText(error));
         throw error;
       }

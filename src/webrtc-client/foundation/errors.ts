@@ -118,5 +118,8 @@ export class OrvanaRTCError extends Error {
   }
 }
 
+export const hasCode = (error: unknown, code: ErrorCode): error is OrvanaRTCError =>
+  error instanceof OrvanaRTCError && error.code === code;
+
 /** The text of whatever was thrown. */
 export const errorText = (error: unknown): string => String(error);

@@ -1,7 +1,16 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createElement } from 'react';
 import { cdp, page, userEvent } from 'vitest/browser';
-import { ApplianceNames, ShapeType, ViewVisionMode } from '../contract';
+import { ApplianceNames, DeviceType, ShapeType, ViewVisionMode } from '../contract';
 import type { BezierCurveShape } from '../sync/model/index';
+import {
+  createCanvasRenderEngine,
+  createComponentDefinition,
+  creatHTMLRenderEngine,
+  Rurorozir,
+  type CanvasLeafRenderer,
+  type ComponentImplement,
+} from './index';
 import { LocalBoard, ME, OTHER } from './testing/local-board';
 import { countDifferences, plainRepaint, shownPicture } from './testing/plain-repaint';
 
@@ -74,6 +83,19 @@ describe('the canvas', () => {
       // From now on it is painted from the cache again.
       'at rest': () => new Promise((resolve) => setTimeout(resolve, 700)),
       'without a shape': () => room.act('delete'),
+      'with all shapes on the way': () => {
+        const drag = [
+          ['onMouseDown', -900, -900],
+          ['onMouseMove', 900, 900],
+          ['onMouseUp', 900, 900],
+          ['onMouseDown', 0, 0],
+          ['onMouseMove', 30, 10],
+        ] as const;
+        for (const [operation, x, y] of drag) room.act(operation, { x, y });
+      },
+      'with all shapes further on': () => room.act('onMouseMove', { x: 93, y: -41 }),
+      'with all shapes let go': () => room.act('onMouseUp', { x: 93, y: -41 }),
+      'at rest again': () => new Promise((resolve) => setTimeout(resolve, 700)),
       'in another order': () => {
         board.setMemberState({ currentApplianceName: ApplianceNames.selector });
         const { identifier } = shapes()[0]!;
@@ -96,6 +118,22 @@ describe('the canvas', () => {
     expect(shownPicture(element).data.some(Boolean)).toBe(false);
   });
 
+  it('gets sharp on a screen with finer pixels', async () => {
+    drawAllKinds();
+    const session = cdp() as unknown as { send(method: string, params: object): Promise<void> };
+    const look = (deviceScaleFactor: number) =>
+      session.send('Emulation.setDeviceMetricsOverride', {
+        width: 0,
+        height: 0,
+        deviceScaleFactor,
+        mobile: false,
+      });
+    await vi.waitFor(() => expect(shownPicture(element).width).toBe(800));
+    await look(2);
+    await vi.waitFor(() => expect([shownPicture(element).width, differences()]).toEqual([1600, 0]));
+    await look(1);
+  });
+
   it('has ink under the pen in the next frame', async () => {
     local.useTool(ApplianceNames.pencil);
     local.board.setMemberState({ strokeColor: [255, 0, 0], strokeWidth: 8 });
@@ -115,6 +153,69 @@ describe('the canvas', () => {
   });
 });
 
+it('a shape that fails to be drawn or hit leaves the others alone', async () => {
+  const fail = () => {
+    throw new Error('broken');
+  };
+  class Square implements CanvasLeafRenderer {
+    readonly overflow = 0;
+    constructor(private readonly component: ComponentImplement) {}
+    updateContext() {}
+    refreshPayload() {}
+    dispose() {}
+    paint(context: CanvasRenderingContext2D) {
+      if (this.component.id.startsWith('broken')) fail();
+      context.fillRect(0, 0, 10, 10);
+    }
+  }
+  const canvas = createCanvasRenderEngine({});
+  const html = creatHTMLRenderEngine({});
+  const definition = createComponentDefinition({
+    name: 'Square',
+    hitTest: (_screen, { id }) => id.startsWith('sound') || fail(),
+  });
+  canvas.bind(definition, Square);
+  html.bind(definition)(({ id }) => (id.startsWith('broken') ? fail() : createElement('i', { id })));
+  const logger = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() };
+  const scene = new Rurorozir(DeviceType.Desktop).createScene(logger);
+  const add = (id: string) =>
+    scene.addComponent({ id, definition, payload: {}, width: 10, height: 10, originX: 0, originY: 0 });
+  ['sound below', 'broken', 'sound above'].forEach(add);
+  const screen = scene.createScreen({
+    className: '',
+    context: local.view.screen.context,
+    engines: [canvas, html],
+  });
+  local.view.divElement = null;
+  screen.divElement = element;
+  await vi.waitFor(() => expect(element.querySelectorAll('i')).toHaveLength(2));
+  expect(shownPicture(element).data.some(Boolean)).toBe(true);
+  expect(screen.hitTest(400, 300, 5).map(({ id }) => id)).toEqual(['sound above', 'sound below']);
+  expect(logger.error).toHaveBeenCalledTimes(3);
+  screen.divElement = null;
+});
+
+it('pictures that fail to load at first come later', async () => {
+  local.view.release();
+  const source = document.createElement('canvas');
+  source.getContext('2d')!.fillRect(0, 0, 300, 150);
+  const asked = new Set<string>();
+  const urlInterrupter = (url: string) =>
+    asked.has(url) ? source.toDataURL() : (asked.add(url), 'data:image/png;base64,broken');
+  local = new LocalBoard(element, { params: { urlInterrupter } });
+  const { board } = local;
+  board.putScenes([], [{ name: 'slide', ppt: { src: 'slide.png', width: 400, height: 300 } }]);
+  board.changeScene(['slide']);
+  board.insertImage({ uuid: 'a', centerX: 0, centerY: 0, width: 100, height: 100, locked: false });
+  board.completeImageUpload('a', 'image.png');
+  const colorInTheMiddle = () => {
+    const { data, width, height } = shownPicture(element);
+    return [...data.slice((width * height + width) * 2, (width * height + width) * 2 + 4)];
+  };
+  await vi.waitFor(() => expect(element.querySelector('img')?.naturalWidth).toBe(300), 3000);
+  await vi.waitFor(() => expect(colorInTheMiddle()).toEqual([0, 0, 0, 255]), 3000);
+});
+
 it('hits what lies under the pointer, topmost first', () => {
   drawAllKinds();
   const { board, view } = local;
@@ -130,6 +231,20 @@ it('hits what lies under the pointer, topmost first', () => {
   expect(names(355, 100)).toEqual([2]);
   expect(names(301, 101)).toEqual([]);
   expect(names(301, 101, 40)).toContain(2);
+});
+
+it('a button or key that is let go in another window is up', () => {
+  const point = (type: string, buttons: number) => {
+    const at = { pointerType: 'mouse', clientX: 100, clientY: 100, bubbles: true };
+    element.firstElementChild!.dispatchEvent(new PointerEvent(type, { ...at, buttons }));
+  };
+  point('pointerdown', 1);
+  point('pointermove', 1);
+  point('pointermove', 0);
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift', code: 'ShiftLeft' }));
+  window.dispatchEvent(new Event('blur'));
+  const kinds = local.events.map(({ kind }) => kind);
+  expect(kinds).toEqual(['mouseDown', 'mouseMove', 'mouseUp', 'keyDown', 'keyUp']);
 });
 
 describe('a text', () => {

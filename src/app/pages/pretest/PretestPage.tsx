@@ -2,9 +2,10 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { useGlobalContext, usePretestContext } from '../../../stores';
-import { Button, type DeviceKind, Modal, Pretest, transI18n } from '../../../ui-kit';
+import { Button, CameraPlaceHolder, type DeviceKind, Modal, Pretest, transI18n } from '../../../ui-kit';
 import { hosts } from '../../../wire/settings';
 import { RendererView } from '../../containers/RendererView';
+import { logFailure } from '../../log-failure';
 import { PagePath } from '../../pages';
 
 const speakerTestUrl = () => `${hosts.assets}/pretest_audio.mp3`;
@@ -47,8 +48,8 @@ export const PretestPage = observer(function PretestPage() {
           speakerId={speakerList[0]?.deviceId}
           speakerTestUrl={speakerTestUrl()}
           onSelectMirror={() => setMirror(!isMirror)}
-          onChangeDevice={(kind: DeviceKind, id) => kind !== 'speaker' && changeDevice[kind](id)}
-          onChangeAudioVolume={(kind, volume) => changeVolume[kind](volume)}
+          onChangeDevice={(kind: DeviceKind, id) => kind !== 'speaker' && logFailure(changeDevice[kind](id))}
+          onChangeAudioVolume={(kind, volume) => logFailure(changeVolume[kind](volume))}
           videoComponent={
             <RendererView
               // Each change plays the picture into a fresh element.
@@ -58,7 +59,9 @@ export const PretestPage = observer(function PretestPage() {
               track={pretestCameraRenderer}
               mirror={isMirror}
               preview
-            />
+            >
+              {!pretestCameraRenderer && <CameraPlaceHolder state={cameraError ? 'broken' : 'loading'} />}
+            </RendererView>
           }
         />
       </Modal>

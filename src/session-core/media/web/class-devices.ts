@@ -233,7 +233,7 @@ export abstract class ClassDevices extends MainChannel {
     try {
       await step();
     } catch (error) {
-      const wasWanted = slot.close(track);
+      const wasWanted = slot.release(track);
       // Closed on purpose while it was being sent: that is no failure.
       if (wasWanted) throw error;
     }
@@ -251,7 +251,7 @@ export abstract class ClassDevices extends MainChannel {
     } catch (error) {
       throw GenericErrorWrapper(error);
     } finally {
-      slot.close(track);
+      slot.release(track);
     }
     return track;
   }

@@ -30,19 +30,21 @@ export class DeviceSlot<T extends RtcTrack> {
     this.turn++;
   }
 
-  /** The track that was held. Given one, only that one is closed. */
-  close(only = this.track): T | undefined {
+  close(): void {
     this.cancel();
-    const { track } = this;
-    if (!track || track !== only) return undefined;
+    if (this.track) this.release(this.track);
+  }
+
+  /** Closes the track if it is still held. One that is being opened meanwhile takes its place later. */
+  release(track: T): boolean {
+    if (this.track !== track) return false;
     this.track = undefined;
     track.close();
-    return track;
+    return true;
   }
 
   /** The device was unplugged, or its permission withdrawn. */
   private end(track: T): void {
-    this.close(track);
-    this.ended(track.getTrackId());
+    if (this.release(track)) this.ended(track.getTrackId());
   }
 }

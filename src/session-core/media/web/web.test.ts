@@ -1,20 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { MediaEncryptionMode } from '../../enums';
-import { FakeRtc } from '../../testing/rtc';
-import { OrvanaWebRtcWrapper } from './index';
+import { FakeRtc, wrapperOver } from '../../testing/rtc';
 import { LossMeter } from './loss-meter';
 
 const JOIN = { channel: 'math', token: 'token', uid: 7 };
 
 function start() {
   const rtc = new FakeRtc();
-  const wrapper = new OrvanaWebRtcWrapper({
-    orvanaWebSdk: rtc.factory,
-    webConfig: { mode: 'live', codec: 'vp8', role: 'host' },
-    appId: 'app',
-    area: 'GLOBAL',
-  });
-  return { rtc, wrapper };
+  return { rtc, wrapper: wrapperOver(rtc) };
 }
 
 test.each([
@@ -97,6 +90,20 @@ test('a camera that nobody could be shown is off', async () => {
   rtc.clients[0]!.answer = () => Promise.reject(new Error('no line'));
   await expect(wrapper.openCamera()).rejects.toThrow('no line');
   expect(rtc.tracks[0]!.isClosed).toBe(true);
+});
+
+test('a camera that is switched on while the old one is still being taken off stays on', async () => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  await wrapper.openCamera();
+  let arrive = (): void => {};
+  rtc.device = () => new Promise<void>((resolve) => (arrive = resolve));
+  const closing = wrapper.closeCamera();
+  const opening = wrapper.openCamera();
+  await closing;
+  arrive();
+  await opening;
+  expect(rtc.tracks.map(({ isClosed }) => isClosed)).toEqual([true, false]);
 });
 
 test('the loss is that of the time since the last look', () => {

@@ -72,6 +72,16 @@ test('names that appear with the permission are no change; a failed look is made
   expect(seen).toEqual(['camera cam2 ACTIVE']);
 });
 
+test('a device is found by a name that came after its id, and one that shares the id does not take its place', async () => {
+  plugged(device('audioinput', 'default', ''), device('audiooutput', 'default', ''));
+  const manager = new DeviceManager();
+  await nextPoll();
+  plugged(device('audioinput', 'default', 'Headset'), device('audiooutput', 'default', 'Speaker'));
+  await nextPoll();
+  expect(manager.searchDeviceIdByName('Headset')).toBe('default');
+  expect(manager.searchDeviceIdByName('Speaker')).toBeNull();
+});
+
 test('detection stays off on a page without device access', async () => {
   vi.stubGlobal('navigator', {});
   vi.stubGlobal('isSecureContext', false);

@@ -129,6 +129,8 @@ export class DeviceManager extends SdkEventEmitter<DeviceManagerEvents> {
       const known = this.deviceInfoMap.get(device.deviceId);
       if (known?.state === 'ACTIVE') {
         known.updateAt = now;
+        // Some browsers tell a device's id before its name.
+        if (!known.device.label && known.device.kind === device.kind) known.device = device;
         continue;
       }
       const added: DeviceChangeInfo = { initAt: now, updateAt: now, device, state: 'ACTIVE' };

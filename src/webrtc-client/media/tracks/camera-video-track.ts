@@ -53,7 +53,7 @@ export class CameraVideoTrack extends LocalVideoTrack {
   override async setEnabled(enabled: boolean): Promise<void> {
     await this._switchEnabled(enabled, async () => {
       try {
-        await (enabled ? this.enable() : this.disable());
+        await (enabled ? this.enable() : this._releaseDevice());
       } catch (error) {
         const what = enabled ? 'setEnabled true error' : 'setEnabled to false error';
         logger.error(`[${this.getTrackId()}] ${what}`, errorText(error));
@@ -82,12 +82,6 @@ export class CameraVideoTrack extends LocalVideoTrack {
 
   protected override _getDefaultPlayerConfig(): VideoPlayOptions {
     return { mirror: true, fit: 'cover' };
-  }
-
-  private async disable(): Promise<void> {
-    this._originMediaStreamTrack.stop();
-    this._enabled = false;
-    await this._askToSend(false);
   }
 
   private async enable(): Promise<void> {

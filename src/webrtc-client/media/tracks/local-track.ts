@@ -112,10 +112,11 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
     await safeEmitAsPromise(this, TrackInternalEvent.NEED_REPLACE_TRACK, track);
   }
 
-  /** One switch at a time. */
+  /** One switch at a time; the last one wins. */
   protected async _switchEnabled(enabled: boolean, run: () => Promise<void>): Promise<void> {
     this._checkOpen();
-    if (enabled === this._enabled) {
+    // What another switch is about to change says nothing yet.
+    if (enabled === this._enabled && !this._enabledMutex.isLocked) {
       // A switch that failed half way left the other value here: the track would send silence for good.
       this._originMediaStreamTrack.enabled = enabled;
       return;
@@ -124,7 +125,7 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
     const unlock = await this._enabledMutex.lock();
     try {
       this._checkOpen();
-      await run();
+      if (enabled !== this._enabled) await run();
     } finally {
       unlock();
     }
@@ -134,6 +135,13 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
   protected async _askToSend(enabled: boolean): Promise<void> {
     const question = enabled ? TrackInternalEvent.NEED_ADD_TRACK : TrackInternalEvent.NEED_REMOVE_TRACK;
     await safeEmitAsPromise(this, question, this);
+  }
+
+  /** Disables a track with a device of its own: that is off before anybody is asked. */
+  protected async _releaseDevice(): Promise<void> {
+    this._originMediaStreamTrack.stop();
+    this._enabled = false;
+    await this._askToSend(false);
   }
 
   /** Null while nobody sends the track. */

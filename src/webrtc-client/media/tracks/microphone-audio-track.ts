@@ -45,18 +45,12 @@ export class MicrophoneAudioTrack extends LocalAudioTrack {
     }
     await this._switchEnabled(enabled, async () => {
       try {
-        await (enabled ? this.enable() : this.disable());
+        await (enabled ? this.enable() : this._releaseDevice());
       } catch (error) {
         logger.error(`[${this.getTrackId()}] setEnabled ${enabled} failed`, errorText(error));
         throw error;
       }
     });
-  }
-
-  private async disable(): Promise<void> {
-    this._originMediaStreamTrack.stop();
-    this._enabled = false;
-    await this._askToSend(false);
   }
 
   private async enable(): Promise<void> {

@@ -3,6 +3,7 @@ import {
   emitAsPromise,
   ErrorCode,
   errorText,
+  hasCode,
   logger,
   OrvanaRTCError,
   safeEmitAsInvoker,
@@ -71,9 +72,7 @@ export interface SignalSpec {
 const BANS: Record<number, DisconnectedReason> = { 14: 'UID_BANNED', 15: 'IP_BANNED', 16: 'CHANNEL_BANNED' };
 
 const isRefusedAs = (error: unknown, code: ServerErrorCode): boolean =>
-  error instanceof OrvanaRTCError &&
-  error.code === ErrorCode.UNEXPECTED_RESPONSE &&
-  error.data?.code === code;
+  hasCode(error, ErrorCode.UNEXPECTED_RESPONSE) && error.data?.code === code;
 
 /**
  * Talks with the gateway: requests and their answers, pushes, uploads. Each time the socket opens

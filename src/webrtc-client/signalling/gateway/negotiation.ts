@@ -3,6 +3,7 @@ import {
   emitAsPromise,
   ErrorCode,
   errorText,
+  hasCode,
   logger,
   OrvanaRTCError,
   type AnswerMessage,
@@ -48,8 +49,8 @@ type Answer<T> = (value: T) => void;
 
 const parseAnswer = ({ sdp }: { sdp: string }): AnswerMessage => JSON.parse(sdp) as AnswerMessage;
 
-const isAborted = (error: unknown): boolean =>
-  error instanceof OrvanaRTCError && error.code === ErrorCode.WS_ABORT;
+/** The socket went before the answer came: a reconnection follows. */
+const isAborted = (error: unknown): boolean => hasCode(error, ErrorCode.WS_ABORT);
 
 /** Speaks to the gateway for the media connections, which ask through their events. */
 export class Negotiation {

@@ -4,18 +4,23 @@ import { Delayer } from '../engine/index';
 /** Ms between two custom events: each goes to every member and into the room's log. */
 const CustomEventLimitTimeInterval = 20;
 
-/** Sends custom events in their order, and not all at once. */
+/** Sends custom events in their order, and not all at once. While the line is lost they wait. */
 export class CustomEventsQueue {
   private waiting: { event: string; payload: unknown }[] = [];
   private readonly delayer = new Delayer(() => this.sendNext());
 
   constructor(
     private readonly logger: LoggerFace,
+    private readonly isConnected: () => boolean,
     private readonly dispatch: (event: string, payload: unknown) => void,
   ) {}
 
   push(event: string, payload: unknown): void {
     this.waiting.push({ event, payload });
+    this.resume();
+  }
+
+  resume(): void {
     if (!this.delayer.isRunning) this.sendNext();
   }
 
@@ -26,7 +31,7 @@ export class CustomEventsQueue {
 
   private sendNext(): void {
     const [next, ...rest] = this.waiting;
-    if (!next) return;
+    if (!next || !this.isConnected()) return;
     this.waiting = rest;
     this.delayer.refreshAndInvokeAfterInterval(CustomEventLimitTimeInterval);
     try {

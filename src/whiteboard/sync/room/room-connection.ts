@@ -28,17 +28,12 @@ import type { CustomInputImplement } from './input/custom-input';
 import { PencilOptions } from './input/pencil-options';
 import type { ViewStateObserver } from './input/view-state-observer';
 import { OwnMember } from './own-member';
-import type { ConnectOptions, RoomOptions } from './room-options';
+import { userIdOf, type ConnectOptions, type RoomOptions } from './room-options';
 import { isCutOff, roomPhaseOf } from './room-phase';
 import { RoomPipeline } from './room-pipeline';
 
 /** Where a stroke's tail is measured, as parts of its last curve. */
 const SAMPLE_RATIOS = [0.1, 0.3, 0.5, 0.7, 0.9, 1];
-
-function userIdOf(userPayload: unknown): string | undefined {
-  const { userId } = (userPayload ?? {}) as { userId?: unknown };
-  return ['string', 'number', 'boolean'].includes(typeof userId) ? String(userId) : undefined;
-}
 
 /** A live room's tie to the whiteboard service: its phases, its state, and who may write. */
 export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
@@ -48,13 +43,15 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   protected readonly undoStack: UndoStack;
   private currentPhase = RoomPhase.Connecting;
   private isWriteBlocked = false;
+  /** What has changed since callers were last told. */
+  private untold: Partial<RoomStateRecord> = {};
   private areInputsDisabled: boolean;
   private isEraseImageDisabled: boolean;
   private deviceType!: DeviceType;
   private pencilOptions!: PencilOptions;
   /** None until the model is there. */
   private pipeline: RoomPipeline | undefined;
-  private readonly ownMember = new OwnMember();
+  protected readonly ownMember = new OwnMember();
   private readonly reports: ConnectionReports;
 
   constructor(
@@ -219,10 +216,6 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     if (committer) this.undoStack.commit(committer);
   }
 
-  protected rememberMember(): void {
-    this.ownMember.remember(this.applianceManager.getMemberState());
-  }
-
   protected shareCamera(): void {
     this.pipeline?.cameraSharing.share();
   }
@@ -302,6 +295,15 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
       this.undoStack.setCurrentScenePath(sceneState.scenePath);
       this.fetchNextPptSlideIfNeeded(sceneState);
     }
+    this.untold = { ...this.untold, ...changed };
+    this.tellStateChanges();
+  }
+
+  /** Callers answer a change with calls of their own, so a reconnection is complete before they hear. */
+  private tellStateChanges(): void {
+    const changed = this.untold;
+    if (this.phase !== RoomPhase.Connected || !Object.keys(changed).length) return;
+    this.untold = {};
     this.callbacks.dispatch('onRoomStateChanged', (listener) => listener(changed));
   }
 
@@ -336,6 +338,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     if (phase === RoomPhase.Connected) this.findLine();
     this.refreshSyncOperations();
     if (isNew) this.callbacks.dispatch('onPhaseChanged', (listener) => listener(phase));
+    this.tellStateChanges();
   }
 
   private loseLine(): void {

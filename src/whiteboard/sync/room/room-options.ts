@@ -25,3 +25,9 @@ export interface ConnectOptions {
   enableDrawPoint: boolean;
   disableNewPencil: boolean;
 }
+
+/** For the log: an application's payload may name the user by a text, a number or a flag. */
+export function userIdOf(userPayload: unknown): string | undefined {
+  const { userId } = (userPayload ?? {}) as { userId?: unknown };
+  return ['string', 'number', 'boolean'].includes(typeof userId) ? String(userId) : undefined;
+}

@@ -108,9 +108,9 @@ export abstract class RoomPages extends RoomConnection {
     };
   }
 
-  /** Texts in the making are ended: they are part of the page that is left. */
+  /** Ends all texts in the making on the shown page, whoever types. */
   protected releaseTextareas(): void {
-    if (this.applianceManager.hasEditingTextarea()) this.commit(this.applianceManager.releaseAllTextarea());
+    this.commit(this.applianceManager.releaseAllTextarea());
   }
 
   private changeScene(path: readonly string[]): void {

@@ -3,6 +3,7 @@ import type { Running } from '../../../../local-services/main';
 import { startServices } from '../../../../local-services/testing/services';
 import {
   ApplianceNames,
+  autorun,
   createPlugins,
   InvisiblePlugin,
   LoggerReportMode,
@@ -14,6 +15,7 @@ import {
   type RoomImplement,
 } from '../../index';
 import type { JoinRoomOptions, RoomCallbackTable } from '../../contract';
+import type { TavlaWebSdkOptions } from './tavla-web-sdk';
 
 const QUIET = {
   reportDebugLogMode: LoggerReportMode.BanReport,
@@ -36,18 +38,22 @@ afterEach(async () => {
 class Poll extends InvisiblePlugin {
   static readonly kind = 'poll';
 }
+class Quiz extends InvisiblePlugin {
+  static readonly kind = 'quiz';
+}
 
 let boards = 0;
 
 /** A board of its own, and a way in for each member. */
-function openBoard() {
+function openBoard(sdkOptions: Partial<TavlaWebSdkOptions> = {}) {
   const uuid = String(++boards).padStart(32, '0');
   return async (name: string, options: Partial<JoinRoomOptions> = {}, callbacks: RoomCallbackTable = {}) => {
     const sdk = new TavlaWebSdk({
       appIdentifier: 'local/classroom',
       loggerOptions: QUIET,
-      invisiblePlugins: [Poll],
+      invisiblePlugins: [Poll, Quiz],
       plugins: createPlugins(),
+      ...sdkOptions,
     });
     const roomToken = services.host.tokens.sign('board', { room: uuid, user: name });
     const room = await sdk.joinRoom(
@@ -138,6 +144,22 @@ it('keeps the tool and the colour of a member that gives the board back and gets
   await vi.waitFor(() => expect(bob.memberState(3)).toMatchObject(kept));
 });
 
+it("ends everybody's typing when a member chooses a tool, but not when it joins", async () => {
+  const enter = openBoard();
+  const first = { currentApplianceName: ApplianceNames.selector };
+  const ann = await enter('ann');
+  ann.setMemberState(first);
+  ann.setMemberState({ currentApplianceName: ApplianceNames.text });
+  ann.applianceManager.onMouseDown({ x: 0, y: 0 });
+  ann.applianceManager.onMouseUp({ x: 0, y: 0 });
+  const bob = await enter('bob');
+  bob.setMemberState(first);
+  await vi.waitFor(() => expect(ann.memberState(2)).toMatchObject(first));
+  expect(ann.applianceManager.hasEditingTextarea()).toBe(true);
+  bob.setMemberState({ currentApplianceName: ApplianceNames.pencil });
+  await vi.waitFor(() => expect(ann.applianceManager.hasEditingTextarea()).toBe(false));
+});
+
 it('sends custom events in their order, one by one or together', async () => {
   const enter = openBoard();
   const [ann, bob] = [await enter('ann'), await enter('bob')];
@@ -168,6 +190,67 @@ it('shares the record of an invisible plugin, and tells everybody but who change
   own.destroy();
   await vi.waitFor(() => expect(told).toEqual(['bob 1', 'ann 2', 'bob end']));
   expect([ann, bob].map((room) => room.getInvisiblePlugin('poll'))).toEqual([null, null]);
+});
+
+it("tells an invisible plugin nothing of another one's record", async () => {
+  const enter = openBoard();
+  const [ann, bob] = [await enter('ann'), await enter('bob')];
+  const told: unknown[] = [];
+  const poll = await ann.createInvisiblePlugin(Poll, { votes: 0 });
+  poll.callbacks.on('onAttributesUpdate', ({ votes }) => void told.push(votes));
+  const quiz = await bob.createInvisiblePlugin(Quiz, { question: 1 });
+  quiz.setAttributes({ question: 2 });
+  (await bob.createInvisiblePlugin(Poll, {})).setAttributes({ votes: 1 });
+  await vi.waitFor(() => expect(told.at(-1)).toBe(1));
+  expect(told).toEqual([1]);
+});
+
+it('hands out live records to who observes them', async () => {
+  const enter = openBoard({ useObservableState: true });
+  const [ann, bob] = [await enter('ann'), await enter('bob')];
+  const { state } = ann;
+  const { attributes } = await ann.createInvisiblePlugin(Poll, { votes: 0 });
+  const seen: unknown[] = [];
+  const stop = autorun(() => void seen.push([state.globalState.answer, attributes.votes]));
+  bob.setGlobalState({ answer: 42 });
+  (await bob.createInvisiblePlugin(Poll, {})).setAttributes({ votes: 1 });
+  await vi.waitFor(() => expect(seen.at(-1)).toEqual([42, 1]));
+  stop();
+  expect(() => (state.globalState.answer = 0)).toThrow(TypeError);
+  expect(state.roomMembers.map(({ memberId }) => memberId)).toEqual([1, 2]);
+  expect({ ...state.globalState }).toEqual({ currentSceneIndex: 0, answer: 42 });
+});
+
+it('keeps the steps of a member whose undo is off', async () => {
+  const room = await openBoard()('ann');
+  room.disableSerialization = false;
+  room.insertImage({ uuid: 'u', centerX: 0, centerY: 0, width: 10, height: 10, locked: false });
+  room.cleanCurrentScene();
+  // A new member begins without undo.
+  await room.setWritable(false);
+  await room.setWritable(true);
+  expect([room.undo(), room.state.sceneState.scenes[0]!.componentsCount]).toEqual([1, 0]);
+  room.disableSerialization = false;
+  expect([room.undo(), room.state.sceneState.scenes[0]!.componentsCount]).toEqual([0, 1]);
+});
+
+it('reports how well rooms are connected, and where somebody got in vain', async () => {
+  const loggerOptions = { ...QUIET, reportQualityMode: LoggerReportMode.AlwaysReport };
+  const enter = openBoard({ loggerOptions });
+  const reported = async () => {
+    const received = await fetch(
+      `http://localhost:${services.host.settings.port}/test/received?kind=telemetry`,
+    );
+    const { data } = (await received.json()) as { data: { record: { id: number } }[] };
+    return data.map(({ record }) => record.id);
+  };
+  const room = await enter('ann');
+  room.setGlobalState({ answer: 42 });
+  await vi.waitFor(() => expect(room.applianceManager.getGlobalState().answer).toBe(42));
+  await room.disconnect();
+  vi.spyOn(console, 'error').mockReturnValue();
+  await expect(enter('bob', { roomToken: 'of somewhere else' })).rejects.toThrow('token');
+  await vi.waitFor(async () => expect(await reported()).toEqual([9120, 9123, 9121]));
 });
 
 it.each(['abc', 'a/b/c', 'a b/c', ''])('refuses the application identifier %j', (appIdentifier) => {

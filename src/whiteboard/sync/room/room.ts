@@ -26,6 +26,7 @@ import { copy } from '../engine/index';
 import { CustomEventsQueue } from './custom-events-queue';
 import { provideRoom } from './displayer/consumers';
 import type { RoomHooks } from './displayer/displayer';
+import { handOut } from './displayer/live-view';
 import { HotKeyTable, isForPage, TOOL_COMMANDS, type HotKeyCommand } from './hot-keys';
 import type { Attributes, InvisiblePlugin, InvisiblePluginClass } from './plugins/invisible-plugin';
 import type { RoomOptions } from './room-options';
@@ -44,13 +45,15 @@ const HAND_UP = [Kind.MouseUp, Kind.SortedTouchEnd, Kind.SortedTouchCancel];
 /** A live whiteboard room, as `joinRoom` gives it. */
 export class RoomImplement extends RoomPages implements Room {
   private copyBuffer: ComponentSnapshot | null = null;
-  /** What was typed while the line was lost. */
+  /** What was typed while the line was lost; who may not write any more has nothing to add. */
   private heldText: [box: TextareaBox, identifier: string, hasText: boolean] | undefined;
   private readonly hotKeyTable: HotKeyTable;
   private readonly hasFloatBar: boolean;
   private readonly textareaHub = new TextareaHubImplement();
-  private readonly customEvents = new CustomEventsQueue(this.logger, (event, payload) =>
-    this.vennor.dispatch(event, payload),
+  private readonly customEvents = new CustomEventsQueue(
+    this.logger,
+    () => this.phase === RoomPhase.Connected,
+    (event, payload) => this.vennor.dispatch(event, payload),
   );
 
   constructor(options: RoomOptions, callbacks: RoomCallbackTable) {
@@ -66,7 +69,7 @@ export class RoomImplement extends RoomPages implements Room {
     return this.undoStack.canRedoSteps;
   }
 
-  /** While true, nothing that this member does can be undone. */
+  /** While true, nothing that this member does can be undone, and nothing is: earlier steps wait. */
   get disableSerialization(): boolean {
     return this.phase !== RoomPhase.Connected || !this.applianceManager.enableExecute;
   }
@@ -80,13 +83,13 @@ export class RoomImplement extends RoomPages implements Room {
     if (!this.isRoomEnableModify()) return this.state.memberState;
     if (partial.currentApplianceName) {
       this.cancelGesture();
-      this.releaseTextareas();
+      if (!this.ownMember.isNew) this.releaseTextareas();
     }
     const { memberState, committer } = this.stateTrigger.activeUpdate(() =>
       this.applianceManager.setMemberStateWithCommitter(partial),
     );
     this.commit(committer);
-    this.rememberMember();
+    this.ownMember.remember(memberState);
     this.refreshTool();
     return copy(memberState);
   }
@@ -103,13 +106,13 @@ export class RoomImplement extends RoomPages implements Room {
 
   undo(): number {
     if (!this.isRoomEnableModify()) return this.canUndoSteps;
-    this.releaseTextareas();
-    this.undoStack.undo();
+    if (this.applianceManager.hasEditingTextarea()) this.releaseTextareas();
+    if (this.applianceManager.enableExecute) this.undoStack.undo();
     return this.canUndoSteps;
   }
 
   redo(): number {
-    if (this.isRoomEnableModify()) this.undoStack.redo();
+    if (this.isRoomEnableModify() && this.applianceManager.enableExecute) this.undoStack.redo();
     return this.canRedoSteps;
   }
 
@@ -165,7 +168,7 @@ export class RoomImplement extends RoomPages implements Room {
 
   getPluginAttributes(identifier: string): Record<string, unknown> | undefined {
     this.assertRoomIsConnected();
-    return copy(this.applianceManager.getPlugin(identifier)?.attributes);
+    return handOut(() => this.applianceManager.getPlugin(identifier)?.attributes, this.useObservableState);
   }
 
   getPluginRectangle(identifier: string): Rectangle | undefined {
@@ -183,6 +186,7 @@ export class RoomImplement extends RoomPages implements Room {
 
   protected override findLine(): void {
     super.findLine();
+    this.customEvents.resume();
     if (this.heldText) this.updateTextarea(...this.heldText);
   }
 
@@ -257,9 +261,10 @@ export class RoomImplement extends RoomPages implements Room {
 
   private updateTextarea(box: TextareaBox, identifier: string, hasText: boolean): void {
     this.heldText = undefined;
+    if (!this.isWritable) return;
     if (!this.canWrite) return void (this.heldText = [box, identifier, hasText]);
     this.applianceManager.updateTextarea(box, identifier);
-    this.undoStack.onTextareaUpdate(hasText);
+    this.undoStack.onTextareaUpdate(hasText && this.applianceManager.enableExecute);
   }
 
   private floatBarDelegate(): FloatBarDelegate {

@@ -134,6 +134,7 @@ export class TavlaWebSdk {
       netState: TavlaWebSdk.netState,
       enableAnimationFrame: true,
       reconnectionOptions: options.reconnectionOptions,
+      urlInterrupter: options.urlInterrupter,
       onSetupFailed: options.onTavlaSetupFailed,
     });
     this.rurorozir = new Rurorozir(this.deviceType);

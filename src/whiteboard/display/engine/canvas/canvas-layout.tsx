@@ -1,4 +1,11 @@
-import { useLayoutEffect, useRef, useSyncExternalStore, type ComponentType, type CSSProperties } from 'react';
+import {
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useSyncExternalStore,
+  type ComponentType,
+  type CSSProperties,
+} from 'react';
 import type { Size } from '../../../contract';
 import type { RenderFrame, RenderLayout, RenderLayoutOptions } from '../render-engine';
 import type { CanvasRenderEngineImplement } from './canvas-engine';
@@ -17,6 +24,22 @@ const ratioFor = ({ width, height }: Size): number =>
     Math.max(1, globalThis.devicePixelRatio || 1),
     Math.sqrt(MAX_PIXELS / Math.max(1, width * height)),
   );
+
+/** The page may come to a screen with finer pixels, or be zoomed, and keep its size. Gives the undo. */
+function watchPixelRatio(onChange: () => void): () => void {
+  let stop = () => {};
+  const watch = () => {
+    const query = matchMedia(`(resolution: ${devicePixelRatio}dppx)`);
+    const listener = () => {
+      watch();
+      onChange();
+    };
+    query.addEventListener('change', listener, { once: true });
+    stop = () => query.removeEventListener('change', listener);
+  };
+  watch();
+  return () => stop();
+}
 
 /** One screen's canvas layer: each picture is painted on the hidden canvas of two, which then takes the front. */
 export class CanvasRenderLayout implements RenderLayout {
@@ -42,12 +65,14 @@ export class CanvasRenderLayout implements RenderLayout {
       findRenderer: ({ definition }) => engine.getRenderConstructor(definition),
       renderMode: engine.renderMode,
       requestFrame: options.requestFrame,
+      onError: (error) => options.screen.catchRenderError(error),
     });
   }
 
   update(frame: RenderFrame): void {
     const start = performance.now();
-    if (frame.screenSize) this.resize(frame.screenSize);
+    const { screenSize = this.screenSize } = frame;
+    if (frame.screenSize || ratioFor(screenSize) !== this.ratio) this.resize(screenSize);
     this.painter.update(frame);
     if (!this.pair) return;
     this.paint();
@@ -75,6 +100,7 @@ export class CanvasRenderLayout implements RenderLayout {
         this.setCanvas({ canvas1: canvas1.current!, canvas2: canvas2.current! });
         return () => this.setCanvas(undefined);
       }, []);
+      useEffect(() => watchPixelRatio(this.options.requestFrame), []);
       const style: CSSProperties = {
         width,
         height,

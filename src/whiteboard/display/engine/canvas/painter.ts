@@ -10,6 +10,7 @@ import type { Context2D } from './canvas-pool';
 import type { CanvasRendererClass } from './canvas-renderer';
 import { Pace } from './pace';
 import { PaintedLeaf } from './painted-leaf';
+import { Raft, sharedWay } from './raft';
 import { CanvasRenderMode } from './render-mode';
 import { clipTo, type Viewport } from './tile';
 import { TileGrid } from './tile-grid';
@@ -25,6 +26,9 @@ const MAX_LEAVES_ABOVE = 150;
 
 type Leaf = TreeLeafNode<ComponentImplement>;
 
+const inOrder = (leaves: readonly PaintedLeaf[]): PaintedLeaf[] =>
+  leaves.toSorted((a, b) => a.order - b.order);
+
 export interface PainterOptions {
   tree: ProtoTree;
   context: ViewScreenContext;
@@ -33,17 +37,19 @@ export interface PainterOptions {
   findRenderer(component: ComponentImplement): CanvasRendererClass | undefined;
   renderMode: CanvasRenderMode;
   requestFrame(): void;
+  onError(error: unknown): void;
 }
 
 /** Paints a scene's shapes: still ones from cached tiles, those that change one by one on top. */
 export class Painter {
   private readonly leaves: ShadowList<Leaf, PaintedLeaf>;
   private readonly live = new Set<PaintedLeaf>();
+  private raft: Raft | undefined;
   private readonly pace = new Pace();
   private readonly afterLive = new Delayer(() => this.options.requestFrame());
   /** A tile that is begun while the zoom changes would never be used. */
   private isZooming = false;
-  private readonly grid = new TileGrid((area) => this.stillLeaves(area));
+  private grid = this.createGrid();
   private context: ViewScreenContext;
   private camera: CameraStateRecord;
   private size: Size;
@@ -60,7 +66,7 @@ export class Painter {
     this.size = frame.screenSize ?? this.size;
     if (frame.context) this.updateContext(frame.context);
     this.updateLeaves(frame);
-    this.refreshLeaves(new Set([...frame.updateSet, ...frame.moveSet]));
+    this.refreshLeaves(frame);
     this.settle();
     this.updateCamera(frame);
   }
@@ -77,12 +83,14 @@ export class Painter {
     this.paintTiles(vision, scale);
     context.resetTransform();
     this.grid.draw(context, vision, viewport);
+    this.raft?.draw(context, vision, viewport);
     this.paintLive(context, viewport);
   }
 
   dispose(): void {
     this.afterLive.cancel();
-    for (const leaf of this.leaves.values) leaf.renderer.dispose();
+    for (const leaf of this.leaves.values) leaf.dispose();
+    this.raft?.dispose();
     this.grid.dispose();
   }
 
@@ -99,15 +107,17 @@ export class Painter {
     // With nothing to show meanwhile, the first picture takes the time that it needs.
     const leaves = isHighQuality || isBlank ? Infinity : this.pace.next();
     if (!this.grid.work(vision, scale, { leaves })) this.options.requestFrame();
+    if (this.raft?.hasLanded && this.grid.isComplete(vision, scale)) this.dropRaft();
   }
 
   private createLeaf(component: ComponentImplement): PaintedLeaf {
-    return new PaintedLeaf(component, this.options.findRenderer(component)!, this.context);
+    const { findRenderer, onError } = this.options;
+    return new PaintedLeaf(component, findRenderer(component)!, this.context, onError);
   }
 
   private updateContext(context: ViewScreenContext): void {
     this.context = context;
-    for (const leaf of this.leaves.values) leaf.renderer.updateContext(context);
+    for (const leaf of this.leaves.values) leaf.updateContext(context);
   }
 
   private number(): boolean {
@@ -127,36 +137,107 @@ export class Painter {
     const { added, removed } = this.leaves.appendDiff(diff);
     for (const leaf of added) leaf.order = NaN;
     const isSameOrder = this.number();
-    for (const leaf of removed) leaf.renderer.dispose();
+    if (!isSameOrder || removed.some((leaf) => this.raft?.has(leaf))) this.breakUpRaft();
+    for (const leaf of removed) leaf.dispose();
     if (added.length + removed.length > BULK || !isSameOrder) return this.reset();
     for (const leaf of removed) if (!this.live.delete(leaf)) this.grid.repaint(leaf.bounds);
-    for (const leaf of added) this.enliven(leaf);
+    this.enliven(added);
   }
 
   private reset(): void {
     for (const leaf of this.live) leaf.liveUntil = 0;
     this.live.clear();
+    if (this.raft?.hasLanded) this.dropRaft();
     this.grid.reset();
   }
 
-  private refreshLeaves(components: ReadonlySet<ComponentImplement>): void {
-    const leaves = [...components].flatMap((component) => this.leaves.find(component.treeNode) ?? []);
+  private refreshLeaves({ updateSet, moveSet }: RenderFrame): void {
+    const components = [...new Set([...updateSet, ...moveSet])];
+    const changed = components.flatMap((component) => this.leaves.find(component.treeNode) ?? []);
+    const leaves = this.carry(changed, updateSet);
     const still = leaves.filter((leaf) => !leaf.isLive);
-    for (const leaf of leaves) this.enliven(leaf);
+    this.enliven(leaves);
     if (still.length > BULK) this.grid.reset();
     else for (const leaf of still) this.grid.repaint(leaf.bounds);
     for (const leaf of leaves) leaf.refresh();
   }
 
-  private enliven(leaf: PaintedLeaf): void {
-    leaf.liveUntil = performance.now() + LIVE_MS;
-    this.live.add(leaf);
+  private enliven(leaves: readonly PaintedLeaf[]): void {
+    if (!leaves.length) return;
+    const liveUntil = this.wakeLater();
+    for (const leaf of leaves) {
+      leaf.liveUntil = liveUntil;
+      this.live.add(leaf);
+    }
+  }
+
+  /** Gives the time at which what changes now has come to rest. */
+  private wakeLater(): number {
     this.afterLive.refreshAndInvokeAfterInterval(LIVE_MS);
+    return performance.now() + LIVE_MS;
+  }
+
+  /** Takes many that move as one along on a raft; gives the others. */
+  private carry(
+    changed: readonly PaintedLeaf[],
+    updateSet: ReadonlySet<ComponentImplement>,
+  ): readonly PaintedLeaf[] {
+    if (this.raft?.hasLanded && changed.some((leaf) => this.raft!.has(leaf))) this.reset();
+    const isOnlyMoved = ({ component }: PaintedLeaf) => !updateSet.has(component);
+    const riders = changed.filter((leaf) => this.raft?.has(leaf) ?? isOnlyMoved(leaf));
+    if (!riders.length) return changed;
+    const way = riders.length > BULK && riders.every(isOnlyMoved) ? sharedWay(riders) : undefined;
+    const isWhole = this.raft ? riders.length === this.raft.leaves.length : way?.x || way?.y;
+    if (!way || !isWhole) {
+      this.breakUpRaft();
+      return changed;
+    }
+    this.raft ??= this.launch(riders);
+    this.raft.move(way, this.wakeLater());
+    return changed.filter((leaf) => !this.raft!.has(leaf));
+  }
+
+  private launch(riders: readonly PaintedLeaf[]): Raft {
+    const wasStill = !riders.some((leaf) => leaf.isLive);
+    for (const leaf of riders) {
+      leaf.liveUntil = Infinity;
+      this.live.delete(leaf);
+    }
+    if (!wasStill || this.stillLeaves().length) {
+      this.grid.reset();
+      return new Raft(inOrder(riders), new TileGrid());
+    }
+    // All that the tiles show goes along: so do they.
+    const { grid } = this;
+    this.grid = this.createGrid();
+    return new Raft(inOrder(riders), grid);
+  }
+
+  private createGrid(): TileGrid {
+    return new TileGrid((area) => this.stillLeaves(area));
+  }
+
+  /** Its riders go their own ways. */
+  private breakUpRaft(): void {
+    const { raft } = this;
+    this.dropRaft();
+    if (!raft || raft.hasLanded) return;
+    this.enliven(raft.leaves);
+    for (const leaf of raft.leaves) leaf.refresh();
+  }
+
+  private dropRaft(): void {
+    this.raft?.dispose();
+    this.raft = undefined;
   }
 
   /** What has come to rest goes into the tiles. */
   private settle(): void {
     const now = performance.now();
+    if (this.raft && !this.raft.hasLanded && this.raft.liveUntil <= now) {
+      this.raft.land();
+      this.grid.repaint(this.raft.leaves.map((leaf) => leaf.bounds).reduce(unionOf));
+    }
     const settled = [...this.live].filter((leaf) => leaf.liveUntil <= now);
     for (const leaf of settled) {
       leaf.liveUntil = 0;
@@ -180,8 +261,8 @@ export class Painter {
 
   private paintLive(context: Context2D, viewport: Viewport): void {
     if (!this.live.size) return;
-    const live = [...this.live].toSorted((a, b) => a.order - b.order);
-    const isCovered = live.some((leaf) => this.leavesAbove(leaf).length);
+    const live = inOrder([...this.live]);
+    const isCovered = live.length <= MAX_LEAVES_ABOVE && live.some((leaf) => this.leavesAbove(leaf).length);
     if (isCovered && this.paintInOrder(context, viewport, live)) return;
     for (const leaf of live) leaf.paint(context, viewport.scale, viewport.left, viewport.top);
   }

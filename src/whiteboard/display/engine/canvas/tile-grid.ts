@@ -12,6 +12,9 @@ const LIGHT_LEAVES = 300;
 /** Sides of the small picture of everything, in pixels. */
 const OVERVIEW_PX = 1600;
 
+/** An edge's shade reaches so far beyond the shape; left behind, it would show as dust. */
+const SHADE_PX = 1;
+
 /** Share of the view that is painted ahead around it, for whoever moves on. */
 const AHEAD = 0.25;
 
@@ -19,6 +22,7 @@ const AHEAD = 0.25;
 export class TileGrid {
   private readonly pool = new CanvasPool();
   private exponent: number | undefined;
+  private scale = 1;
   private tiles = new Map<string, Tile>();
   /** Those of the grid before, until the new ones are complete. */
   private older: Tile[] = [];
@@ -26,7 +30,7 @@ export class TileGrid {
   private overview: Tile | undefined;
 
   /** `collect` gives the leaves at rest, in an area or anywhere, in paint order. */
-  constructor(private readonly collect: (area?: Rectangle) => PaintedLeaf[]) {}
+  constructor(public collect: (area?: Rectangle) => PaintedLeaf[] = () => []) {}
 
   /** Nothing that was painted is worth showing any more. */
   reset(): void {
@@ -47,7 +51,8 @@ export class TileGrid {
   }
 
   /** To be called when a leaf has come, gone or changed below others. */
-  repaint(region: Rectangle): void {
+  repaint(changed: Rectangle): void {
+    const region = grownBy(changed, SHADE_PX / this.scale);
     const leaves = this.collect(region);
     for (const tile of this.all())
       if (overlaps(tile.area, region)) tile.repaint(region, leaves, leaves.length <= LIGHT_LEAVES);
@@ -55,6 +60,7 @@ export class TileGrid {
 
   /** Paints what is missing, most wanted first, as far as the budget goes; true when all is done. */
   work(vision: Rectangle, scale: number, budget: Budget): boolean {
+    this.scale = scale;
     this.refreshCover(vision);
     const isFirst = this.isBlank(vision);
     for (const tile of this.tilesIn(vision))
@@ -69,6 +75,18 @@ export class TileGrid {
     );
   }
 
+  /** Paints all of an area, however long it takes. */
+  complete(area: Rectangle, scale: number): void {
+    this.refreshCover(area);
+    for (const tile of this.tilesIn(area))
+      if (!tile.isCurrent(scale)) tile.work(scale, this.collect, { leaves: Infinity });
+    this.dropOlder();
+  }
+
+  isComplete(area: Rectangle, scale: number): boolean {
+    return this.tilesIn(area).every((tile) => tile.isCurrent(scale));
+  }
+
   isBlank(vision: Rectangle): boolean {
     return (
       !this.overview?.isReady && !this.older.length && !this.tilesIn(vision).some((tile) => tile.isReady)
@@ -79,6 +97,11 @@ export class TileGrid {
     for (const tile of this.tilesIn(vision))
       if (tile.isReady) tile.draw(context, viewport);
       else this.drawInstead(context, tile.area, viewport);
+  }
+
+  /** What there is, over what the canvas shows already. */
+  drawReady(context: Context2D, vision: Rectangle, viewport: Viewport): void {
+    for (const tile of this.tilesIn(vision)) tile.draw(context, viewport);
   }
 
   private *all(): Generator<Tile> {

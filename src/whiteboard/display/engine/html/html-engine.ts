@@ -36,11 +36,14 @@ export type HtmlRenderer = ComponentType<HtmlRendererProps> & {
   isVisible?: IsVisible;
   /** Whether the component keeps an event for its own element. */
   willInterruptEvent?: boolean | WillInterruptEvent;
+  /** When more of them are in view, none is drawn. */
+  mostInView?: number;
 };
 
 export interface DefinitionNode {
   readonly render: ComponentType<HtmlRendererProps>;
   readonly willInterruptEvent: WillInterruptEvent;
+  readonly mostInView: number;
 }
 
 export interface HtmlEngineOptions {
@@ -79,7 +82,8 @@ export class HTMLRenderEngineImplement extends AbstractRenderEngine {
   ): <Renderer extends HtmlRenderer>(renderer: Renderer) => Renderer {
     assertBindable(definition, this.nodes);
     return (renderer) => {
-      const node = { render: renderer, willInterruptEvent: interruptionOf(renderer) };
+      const { mostInView = Infinity } = renderer;
+      const node = { render: renderer, willInterruptEvent: interruptionOf(renderer), mostInView };
       this.nodes.set(definition.id, Object.freeze(node));
       definition.addEngine(this, renderer);
       return renderer;

@@ -1,6 +1,7 @@
 import { memo, type CSSProperties } from 'react';
 import type { CameraStateRecord, ViewScreenContext } from '../../../contract';
 import type { Margin } from '../geometry';
+import { RenderErrorBoundary } from '../screen/render-error-boundary';
 import type { ScreenImplement } from '../screen/screen';
 import { marginOnScreen } from '../screen/visions';
 import type { ComponentImplement } from '../tree/component';
@@ -41,12 +42,14 @@ const Node = memo(function Node({ component, node, screen, context, payload, sca
     zIndex: place.orderIndex,
   };
   return (
-    <Renderer
-      {...{ component, screen, context, payload, margin, size, scale }}
-      id={component.id}
-      origin={{ x: place.originX, y: place.originY }}
-      cnode={{ id: component.id, style }}
-    />
+    <RenderErrorBoundary screen={screen}>
+      <Renderer
+        {...{ component, screen, context, payload, margin, size, scale }}
+        id={component.id}
+        origin={{ x: place.originX, y: place.originY }}
+        cnode={{ id: component.id, style }}
+      />
+    </RenderErrorBoundary>
   );
 });
 

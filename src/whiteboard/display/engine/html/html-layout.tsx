@@ -1,7 +1,7 @@
 import { useSyncExternalStore, type ComponentType } from 'react';
 import type { RenderFrame, RenderLayout, RenderLayoutOptions } from '../render-engine';
 import type { ComponentImplement } from '../tree/component';
-import type { HTMLRenderEngineImplement } from './html-engine';
+import type { DefinitionNode, HTMLRenderEngineImplement } from './html-engine';
 import { HtmlLayer } from './html-layer';
 import type { Item, LayerState } from './layer-state';
 import { SvgLayer } from './svg-layer';
@@ -67,10 +67,18 @@ export class HTMLRenderLayout implements RenderLayout {
 
   private collectItems(): Item[] {
     const items: Item[] = [];
+    const counts = new Map<DefinitionNode, number>();
     this.options.visions.forEach(({ value: component }) => {
       const node = this.engine.getDefinitionNode(component.definition);
-      if (node) items.push({ component, node });
+      if (!node) return;
+      items.push({ component, node });
+      counts.set(node, (counts.get(node) ?? 0) + 1);
     });
-    return items;
+    const shown = items.filter(({ node }) => counts.get(node)! <= node.mostInView);
+    return this.engine.isSVG ? shown.toSorted(byPaintOrder) : shown;
   }
 }
+
+/** Parts of an SVG element cover each other in the order of the page; other elements have a z-index. */
+const byPaintOrder = ({ component: a }: Item, { component: b }: Item): number =>
+  (a.orderIndex ?? Infinity) - (b.orderIndex ?? Infinity) || 0;

@@ -1,4 +1,5 @@
 import { visionRectangleOf } from '../camera/camera';
+import { RenderErrorBoundary } from '../screen/render-error-boundary';
 import type { Item, LayerProps } from './layer-state';
 
 const NO_MARGIN = { left: 0, top: 0, right: 0, bottom: 0 };
@@ -15,16 +16,18 @@ function SvgNode({ item: { component, node }, props }: { item: Item; props: Laye
   const { id, originX: x, originY: y, width, height, payload } = component;
   const Renderer = node.render;
   return (
-    <Renderer
-      {...{ component, id, payload }}
-      screen={props.screen}
-      context={props.context}
-      size={{ width, height }}
-      margin={NO_MARGIN}
-      origin={{ x, y }}
-      scale={1}
-      cnode={{ id, transform: `translate(${x} ${y})` }}
-    />
+    <RenderErrorBoundary screen={props.screen}>
+      <Renderer
+        {...{ component, id, payload }}
+        screen={props.screen}
+        context={props.context}
+        size={{ width, height }}
+        margin={NO_MARGIN}
+        origin={{ x, y }}
+        scale={1}
+        cnode={{ id, transform: `translate(${x} ${y})` }}
+      />
+    </RenderErrorBoundary>
   );
 }
 

@@ -146,6 +146,16 @@ describe('the cameraman', () => {
   });
 });
 
+it('a camera that a border corrects goes on from where it is shown', () => {
+  const { screen, cameraman } = setUp(DeviceType.Desktop);
+  cameraman.setCameraBorder({ maxScale: 2 });
+  screen.adaptRectangle({ originX: 0, originY: 0, width: 400, height: 300 });
+  screen.refreshSize(1600, 1200);
+  expect(screen.camera.scale).toBe(2);
+  screen.transformCamera({ centerX: 0 });
+  expect(screen.camera).toEqual({ centerX: 0, centerY: 150, scale: 2 });
+});
+
 it('a new size fits the same rectangle again, until somebody moves the camera', () => {
   const { screen } = setUp(DeviceType.Desktop);
   screen.adaptRectangle({ originX: 0, originY: 0, width: 400, height: 300 });

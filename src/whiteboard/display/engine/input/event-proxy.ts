@@ -49,6 +49,10 @@ export class EventProxyImplement {
   private binding: AbortController | undefined;
   /** The press that is followed over the whole page until its end. */
   private press: AbortController | undefined;
+  /** Of the mouse, when the press began. */
+  private pressedButtons = 0;
+  /** Keys that are down, by their codes. */
+  private readonly keys = new Map<string, KeyboardEvent>();
 
   constructor(
     private readonly screen: ScreenImplement,
@@ -80,12 +84,14 @@ export class EventProxyImplement {
     element.addEventListener('wheel', this.onWheel, { signal, passive: false });
     window.addEventListener('keydown', this.onKey, { signal });
     window.addEventListener('keyup', this.onKey, { signal });
+    window.addEventListener('blur', this.onBlur, { signal });
   }
 
   private readonly onPointerDown = (event: PointerEvent) => {
     const isMainButton = event.pointerType !== 'mouse' || event.button === 0;
     if (!isMainButton || this.isTaken(event)) return;
     this.press ??= this.followPress();
+    this.pressedButtons = event.buttons;
     this.pushPointer(event);
   };
 
@@ -101,13 +107,15 @@ export class EventProxyImplement {
 
   /** The browser hands over one event a frame, with all points of the pen in it. */
   private readonly onPressMove = (event: PointerEvent) => {
+    // A dialog or another window got to hear of the button's end.
+    if (this.pressedButtons && !event.buttons) return this.onPressEnd(event);
     const points = event.getCoalescedEvents?.() ?? [];
     for (const point of points.length ? points : [event]) this.pushPointer(point, 'pointermove');
   };
 
   private readonly onPressEnd = (event: PointerEvent) => {
     if (this.isTouch(event) && !this.fingers.has(event.pointerId)) return;
-    this.pushPointer(event);
+    this.pushPointer(event, event.type === 'pointercancel' ? 'pointercancel' : 'pointerup');
     if (this.fingers.size) return;
     this.press?.abort();
     this.press = undefined;
@@ -135,11 +143,24 @@ export class EventProxyImplement {
   private readonly onKey = (event: KeyboardEvent) => {
     // Enter and Escape belong to the word that is being composed.
     if (event.isComposing || event.keyCode === COMPOSING_KEY) return;
-    if (isForeignField(event.target, this.element!) || this.isTaken(event)) return;
+    const isTaken = isForeignField(event.target, this.element!) || this.isTaken(event);
+    // The end of a key belongs to whoever heard of its beginning.
+    const isHeld = event.type === 'keyup' && this.keys.has(event.code);
+    if (!isTaken || isHeld) this.pushKey(event);
+  };
+
+  /** Another window, or a frame in the page, will get to hear of the keys' end. */
+  private readonly onBlur = () => {
+    for (const { key, code } of this.keys.values()) this.pushKey(new KeyboardEvent('keyup', { key, code }));
+  };
+
+  private pushKey(event: KeyboardEvent): void {
     const kind = event.type === 'keydown' ? Kind.KeyDown : Kind.KeyUp;
+    if (kind === Kind.KeyDown) this.keys.set(event.code, event);
+    else this.keys.delete(event.code);
     const point = { x: 0, y: 0 };
     this.fire({ kind, isOnScreen: true, pointOnScreen: point, pointOnScene: point, nativeEvent: event });
-  };
+  }
 
   /** By the page, or by a component that has an element of its own for it. */
   private isTaken(event: Event): boolean {

@@ -1,4 +1,5 @@
 import { isComponentLeaf, type ComponentImplement } from '../tree/component';
+import type { HitTest } from '../tree/component-definition';
 import type { ScreenImplement } from './screen';
 import { marginOnScene } from './visions';
 
@@ -20,6 +21,20 @@ function isInReach(
   );
 }
 
+const failed = new WeakSet<ComponentImplement>();
+
+/** A component whose test fails can't be hit; those around it still can. */
+function passes(test: HitTest, ...args: Parameters<HitTest>): boolean {
+  const [screen, component] = args;
+  try {
+    return test(...args);
+  } catch (error) {
+    if (!failed.has(component)) screen.catchRenderError(error);
+    failed.add(component);
+    return false;
+  }
+}
+
 /** Whether a scene point hits a component; the margin is in scene units. */
 function isHitComponent(
   screen: ScreenImplement,
@@ -32,7 +47,7 @@ function isHitComponent(
   return (
     test !== false &&
     isInReach(component, x, y, screen.camera.scale, hitMargin) &&
-    test(screen, component, x, y, hitMargin)
+    passes(test, screen, component, x, y, hitMargin)
   );
 }
 

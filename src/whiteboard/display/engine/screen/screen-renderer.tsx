@@ -1,13 +1,7 @@
-import {
-  Component,
-  useSyncExternalStore,
-  type ComponentType,
-  type CSSProperties,
-  type ErrorInfo,
-  type ReactNode,
-} from 'react';
-import type { LoggerFace } from '../../../contract';
+import { useSyncExternalStore, type ComponentType, type CSSProperties, type ReactNode } from 'react';
 import type { RenderLayout } from '../render-engine';
+import { RenderErrorBoundary } from './render-error-boundary';
+import type { ScreenImplement } from './screen';
 
 export interface RootState {
   className: string;
@@ -20,30 +14,6 @@ export const wrap = (
   wrappers: readonly ComponentType<{ children?: ReactNode }>[],
 ): ReactNode => wrappers.reduceRight((inner, Wrapper) => <Wrapper>{inner}</Wrapper>, content);
 
-interface BoundaryProps {
-  logger: LoggerFace;
-  onError: (error: Error) => void;
-  children: ReactNode;
-}
-
-/** A failing component empties its own screen, nothing else. */
-class RenderErrorBoundary extends Component<BoundaryProps, { hasError: boolean }> {
-  override state = { hasError: false };
-
-  static getDerivedStateFromError(): { hasError: boolean } {
-    return { hasError: true };
-  }
-
-  override componentDidCatch(error: Error, { componentStack }: ErrorInfo): void {
-    this.props.logger.error('rurorozir catch render error: ', error, ' stack: ', componentStack);
-    this.props.onError(error);
-  }
-
-  override render(): ReactNode {
-    return this.state.hasError ? <div data-reason="has rurorozir error" /> : this.props.children;
-  }
-}
-
 /** The element that holds one screen's layers. */
 export class ScreenRenderer {
   private readonly subscribers = new Set<() => void>();
@@ -51,8 +21,7 @@ export class ScreenRenderer {
   constructor(
     readonly layouts: readonly RenderLayout[],
     private state: RootState,
-    private readonly logger: LoggerFace,
-    private readonly onError: (error: Error) => void,
+    private readonly screen: ScreenImplement,
   ) {}
 
   setState(state: RootState): void {
@@ -65,7 +34,7 @@ export class ScreenRenderer {
     return () => {
       const { className, style } = useSyncExternalStore(this.subscribe, () => this.state);
       return (
-        <RenderErrorBoundary logger={this.logger} onError={this.onError}>
+        <RenderErrorBoundary screen={this.screen} instead={<div data-reason="has rurorozir error" />}>
           <div
             className={className}
             style={{ ...style, width: '100%', height: '100%', position: 'relative' }}

@@ -1,7 +1,7 @@
 import { createElement } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import type { RenderEngineFace } from '../render-engine';
+import type { RenderEngineFace, RenderFrame, RenderLayout } from '../render-engine';
 import { ComponentUpdaterBehavior, isComponentLeaf, type ComponentImplement } from '../tree/component';
 import type { ProtoTreeDiff } from '../tree/proto-tree';
 import type { ComponentUpdate } from '../tree/scene';
@@ -43,13 +43,11 @@ export class ScreenUpdater {
 
   mount(element: HTMLElement): void {
     const { screen } = this;
-    const { tree, logger } = screen.scene;
+    const { tree } = screen.scene;
     this.visions.clean();
     this.showable.clear();
     tree.forEachLeaf((leaf) => isComponentLeaf(leaf) && this.testShowable(leaf.value, this.viewer));
-    const renderer = new ScreenRenderer(this.createLayouts(), screen.rootState, logger, (error) =>
-      screen.fireRenderError(error),
-    );
+    const renderer = new ScreenRenderer(this.createLayouts(), screen.rootState, screen);
     const diff = tree.watch(() => this.fire());
     const removeElement = this.render(renderer, element);
     screen.scene.addComponentUpdateListener(this.onComponentUpdate);
@@ -149,8 +147,17 @@ export class ScreenUpdater {
     this.cleanSet();
     // Page elements and canvases must move in the same frame.
     flushSync(() => {
-      for (const layout of this.mounted!.renderer.layouts) layout.update(frame);
+      for (const layout of this.mounted!.renderer.layouts) this.updateLayout(layout, frame);
     });
+  }
+
+  /** A frame's changes are told once: one layer's failure must not keep them from the others. */
+  private updateLayout(layout: RenderLayout, frame: RenderFrame): void {
+    try {
+      layout.update(frame);
+    } catch (error) {
+      this.screen.catchRenderError(error);
+    }
   }
 
   private testComponents(diff: ProtoTreeDiff): void {

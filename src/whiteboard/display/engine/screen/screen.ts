@@ -187,8 +187,9 @@ export class ScreenImplement implements ScreenFace {
 
   updateCameraAnimation(camera: CameraStateRecord, mode: AnimationMode, isTransition: boolean): void {
     if (mode === AnimationMode.Continuous) return this.animation.moveTo(camera, isTransition);
-    this.dispatchUpdatedEvent(camera, isTransition);
+    // First: whoever hears of the camera may correct it at once.
     this.animation.moveToRightNow(camera, isTransition);
+    this.dispatchUpdatedEvent(camera, isTransition);
   }
 
   setTransition(isTransition: boolean): void {
@@ -242,8 +243,10 @@ export class ScreenImplement implements ScreenFace {
     this.fire('cameraUpdated', this._camera);
   }
 
-  fireRenderError(error: Error): void {
-    this.fire('renderErrorCatched', error);
+  /** To be told of whatever fails to be drawn. */
+  catchRenderError(error: unknown, componentStack?: string | null): void {
+    this.scene.logger.error('rurorozir catch render error: ', error, ' stack: ', componentStack);
+    this.fire('renderErrorCatched', error instanceof Error ? error : new Error(String(error)));
   }
 
   addSizeUpdatedListener(listener: Listener<'sizeUpdated'>): void {

@@ -17,8 +17,12 @@ function SelectionHighlight({ payload, context, cnode }: HtmlRendererProps) {
   return borderColor ? <CNode context={cnode} className="highlight-box" style={{ borderColor }} /> : null;
 }
 
+/** Frames of one kind of shape in view. More would hide what they frame, and hold up whoever drags it all. */
+const MOST_FRAMES = 200;
+
 /** The frame around a shape that somebody has selected. Thousands of others have no page element at all. */
 export const createEditableComponent = (): HtmlRenderer =>
   Object.assign((props: HtmlRendererProps) => SelectionHighlight(props), {
+    mostInView: MOST_FRAMES,
     isVisible: ({ payload }: ComponentImplement) => (payload as Editable).selectedBy !== undefined,
   });

@@ -150,9 +150,9 @@ function bind(
 
 /** Draws again whenever something changes that the renderer read of the model. */
 export function observed(renderer: HtmlRenderer): HtmlRenderer {
-  const { isVisible, willInterruptEvent } = renderer;
+  const { isVisible, willInterruptEvent, mostInView } = renderer;
   const component: HtmlRenderer = observer(renderer as FunctionComponent<HtmlRendererProps>);
-  return Object.assign(component, { isVisible, willInterruptEvent });
+  return Object.assign(component, { isVisible, willInterruptEvent, mostInView });
 }
 
 export const register = new RegisterImplement();

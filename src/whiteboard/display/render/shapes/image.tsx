@@ -8,7 +8,7 @@ import {
   type Context2D,
   type HtmlRendererProps,
 } from '../../engine/index';
-import { loadPicture } from '../pictures';
+import { awaitPicture } from '../pictures';
 import { TrackedValue } from '../tracked-value';
 
 /** Stands for a picture that is still being uploaded or loaded. */
@@ -60,8 +60,9 @@ export class ImageCanvasRenderer implements CanvasLeafRenderer {
   }
 
   private async fetch(src: string): Promise<void> {
-    const picture = await loadPicture(this.context.convertIdToUrl(src));
-    if (this.isDisposed || src !== this.wanted) return;
+    const isWanted = () => !this.isDisposed && src === this.wanted;
+    const picture = await awaitPicture(() => this.context.convertIdToUrl(src), isWanted);
+    if (!picture || !isWanted()) return;
     this.picture = picture;
     this.component.reportChanged();
   }

@@ -12,26 +12,32 @@ interface Entry {
 /** One application to a page, so one entry is enough. */
 let latest: Entry | null = null;
 
-async function fetchFrom(host: string, appIdentifier: string): Promise<BoardRegions> {
-  const address = `${host}/v5/configs/regions?app=${encodeURIComponent(appIdentifier)}`;
+type Convert = (url: string) => string;
+
+async function fetchFrom(host: string, appIdentifier: string, convert: Convert): Promise<BoardRegions> {
+  const address = convert(`${host}/v5/configs/regions?app=${encodeURIComponent(appIdentifier)}`);
   const reply = await fetch(address, { signal: AbortSignal.timeout(ANSWER_MS) });
   if (!reply.ok) throw new Error(`no whiteboard regions: status ${reply.status}`);
   return (await reply.json()) as BoardRegions;
 }
 
-async function fetchFromAny(hosts: readonly string[], appIdentifier: string): Promise<BoardRegions> {
+async function fetchFromAny(
+  hosts: readonly string[],
+  appIdentifier: string,
+  convert: Convert,
+): Promise<BoardRegions> {
   let failure: unknown = new Error('no whiteboard host');
   for (const host of hosts)
     try {
-      return freeze(await fetchFrom(host, appIdentifier));
+      return freeze(await fetchFrom(host, appIdentifier, convert));
     } catch (error) {
       failure = error;
     }
   throw failure;
 }
 
-function start(appIdentifier: string, hosts: readonly string[]): Entry {
-  const entry: Entry = { appIdentifier, configs: fetchFromAny(hosts, appIdentifier) };
+function start(appIdentifier: string, hosts: readonly string[], convert: Convert): Entry {
+  const entry: Entry = { appIdentifier, configs: fetchFromAny(hosts, appIdentifier, convert) };
   entry.configs.catch(() => {
     // Whoever asked meanwhile shares the failure; the next one tries again.
     setTimeout(() => {
@@ -45,7 +51,8 @@ function start(appIdentifier: string, hosts: readonly string[]): Entry {
 export async function getPilvoAppConfigs(
   appIdentifier: string,
   hosts: readonly string[],
+  convert: Convert = (url) => url,
 ): Promise<BoardRegions> {
-  if (latest?.appIdentifier !== appIdentifier) latest = start(appIdentifier, hosts);
+  if (latest?.appIdentifier !== appIdentifier) latest = start(appIdentifier, hosts, convert);
   return copy(await latest.configs);
 }

@@ -63,6 +63,7 @@ export class VennorAuthorState {
   /** The connection has ended for good. */
   fail(error: Error): void {
     this.current = null;
+    this.selfUserId = undefined;
     this.request?.reject(error);
     this.request = null;
   }

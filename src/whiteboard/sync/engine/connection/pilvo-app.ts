@@ -13,6 +13,8 @@ export interface PilvoAppOptions {
   netState: NetState;
   enableAnimationFrame: boolean;
   reconnectionOptions?: ReconnectionOptions;
+  /** Turns an address into the one to fetch. */
+  urlInterrupter?(url: string): string;
   /** May rewrite what the service says of its regions. */
   configsInterrupter?(configs: BoardRegions): BoardRegions;
   onSetupFailed?(error: unknown): void;
@@ -37,9 +39,9 @@ export class PilvoApp {
   }
 
   private async socketAddressesOf(region: string): Promise<readonly string[]> {
-    const { appIdentifier, hosts, configsInterrupter, onSetupFailed } = this.options;
+    const { appIdentifier, hosts, urlInterrupter, configsInterrupter, onSetupFailed } = this.options;
     try {
-      const fetched = await getPilvoAppConfigs(appIdentifier, hosts);
+      const fetched = await getPilvoAppConfigs(appIdentifier, hosts, urlInterrupter);
       const configs = configsInterrupter?.(fetched) ?? fetched;
       const found = configs.regions[region] ?? configs.regions[configs.default];
       if (!found?.ws.length) throw new Error(`no whiteboard service for region ${region}`);

@@ -4,12 +4,12 @@ import { declare } from '../schema/declare';
 import { pointBoundary, withPoint } from './bezier-bounds';
 import { Editable } from './editable';
 import type { PencilState } from './stroke';
+import { StrokedShape } from './stroked-shape';
 import { StrokeThinner } from './stroke-thinner';
 
 /** A stroke of the point-list pencil. */
-export class CurveShape extends Editable {
+export class CurveShape extends StrokedShape {
   declare state: PencilState;
-  declare protected isPainting: boolean;
   declare protected _width: number;
   declare protected _height: number;
   declare protected initializedWidth: number;
@@ -20,9 +20,7 @@ export class CurveShape extends Editable {
   declare protected sparsePoints: StrokeThinner | undefined;
 
   constructor(context: AbstractApplianceManager, state: PencilState) {
-    super(context);
-    this.state = state;
-    this.isPainting = true;
+    super(context, 0, 0, state);
     this.points = [];
     this.cover([{ x: 0, y: 0 }]);
   }
@@ -39,15 +37,6 @@ export class CurveShape extends Editable {
   override set height(height: number) {
     this._height = height;
   }
-  override get selectable(): boolean {
-    return !this.isPainting;
-  }
-  override get hitTestingBoxMargin(): number {
-    return this.state.strokeWidth / 2;
-  }
-  override get locked(): boolean {
-    return false;
-  }
 
   pushPoint(x: number, y: number, sparseWidth: number, sparseHump: number): void {
     this.sparsePoints ??= new StrokeThinner(sparseWidth, sparseHump);
@@ -55,11 +44,11 @@ export class CurveShape extends Editable {
     this.cover(this.sparsePoints.displayPoints());
   }
 
-  completePainting(): void {
+  override completePainting(): void {
     this.sparsePoints?.complete();
     this.points = this.displayPoints();
     this.sparsePoints = undefined;
-    this.isPainting = false;
+    super.completePainting();
   }
 
   /** Relative to the origin, in the present size. */

@@ -1,37 +1,9 @@
-import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { EllipseTester } from '../geometry/ellipse-tester';
 import { declare } from '../schema/declare';
 import { Editable } from './editable';
-import type { StrokeState } from './stroke';
+import { StrokedShape } from './stroked-shape';
 
-export class EllipseShape extends Editable {
-  declare state: StrokeState;
-  declare protected isPainting: boolean;
-
-  constructor(context: AbstractApplianceManager, x: number, y: number, state: StrokeState) {
-    super(context);
-    this.originX = x;
-    this.originY = y;
-    this.width = 0;
-    this.height = 0;
-    this.state = state;
-    this.isPainting = true;
-  }
-
-  override get selectable(): boolean {
-    return !this.isPainting;
-  }
-  override get hitTestingBoxMargin(): number {
-    return this.state.strokeWidth / 2;
-  }
-  override get locked(): boolean {
-    return false;
-  }
-
-  completePainting(): void {
-    this.isPainting = false;
-  }
-
+export class EllipseShape extends StrokedShape {
   /** The ellipse is hollow: a selection must reach its line. */
   protected override rectHitTestContent(x: number, y: number, width: number, height: number): boolean {
     const inner = this.innerEllipseTester(this.hitTestingBoxMargin);

@@ -6,6 +6,7 @@ import { bandAround } from '../geometry/vectors';
 import { declare } from '../schema/declare';
 import { Editable } from './editable';
 import type { StrokeState } from './stroke';
+import { StrokedShape } from './stroked-shape';
 
 export enum VectorKind {
   Straight = 'straight',
@@ -26,32 +27,19 @@ function directionOf(from: Point, to: Point): VectorDirection {
 }
 
 /** A straight line or an arrow. */
-export class VectorShape extends Editable {
+export class VectorShape extends StrokedShape {
   declare kind: VectorKind;
-  declare state: StrokeState;
-  declare protected isPainting: boolean;
   /** Where the line was begun, in scene units. */
   declare protected anchorPoint: Point;
   declare protected _direction: VectorDirection;
 
   constructor(context: AbstractApplianceManager, anchor: Point, kind: VectorKind, state: StrokeState) {
-    super(context);
+    super(context, anchor.x, anchor.y, state);
     this.kind = kind;
-    this.state = state;
-    this.isPainting = true;
     this.anchorPoint = { x: anchor.x, y: anchor.y };
     this.setEndPoint(anchor);
   }
 
-  override get selectable(): boolean {
-    return !this.isPainting;
-  }
-  override get hitTestingBoxMargin(): number {
-    return this.state.strokeWidth / 2;
-  }
-  override get locked(): boolean {
-    return false;
-  }
   get direction(): VectorDirection {
     return this._direction;
   }
@@ -63,10 +51,6 @@ export class VectorShape extends Editable {
     this.width = Math.abs(end.x - begin.x);
     this.height = Math.abs(end.y - begin.y);
     this._direction = directionOf(begin, end);
-  }
-
-  completePainting(): void {
-    this.isPainting = false;
   }
 
   protected override rectHitTestContent(x: number, y: number, width: number, height: number): boolean {

@@ -20,8 +20,9 @@ export class InvisiblePluginManager extends Synced {
     return Object.hasOwn(this.plugins, kind);
   }
 
+  /** Two members may make the same plugin at once: the first record stands, and what was written into it. */
   put(kind: string, attributes: Attributes): void {
-    this.plugins = { ...this.plugins, [kind]: attributes };
+    if (!this.hasKind(kind)) this.plugins = { ...this.plugins, [kind]: attributes };
   }
 
   remove(kind: string): void {
@@ -35,7 +36,7 @@ export class InvisiblePluginManager extends Synced {
   /** Merges; an attribute that is given without a value goes. */
   updateAttributes(kind: string, attributes: Attributes): void {
     const current = this.getAttributes(kind);
-    if (current) this.put(kind, merged(current, attributes));
+    if (current) this.plugins = { ...this.plugins, [kind]: merged(current, attributes) };
   }
 }
 

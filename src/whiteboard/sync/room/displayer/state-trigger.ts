@@ -1,5 +1,5 @@
 import { compareStructural, computed, reaction, runInAction, type IComputedValue } from 'mobx';
-import { copy } from '../../engine/index';
+import { handOut } from './live-view';
 
 type Getters<State> = { readonly [Key in keyof State]: () => State[Key] };
 
@@ -20,6 +20,8 @@ type Values<State> = { [Key in keyof State]: State[Key] };
 export class StateTrigger<State extends object> {
   private readonly keys: (keyof State)[];
   private readonly values: { [Key in keyof State]: IComputedValue<State[Key]> };
+  /** For callers who observe: each key is read when it is used. */
+  private readonly liveState: State;
   private told: Values<State>;
   private isActive = false;
   private readonly stop: () => void;
@@ -29,6 +31,7 @@ export class StateTrigger<State extends object> {
     this.keys = Object.keys(getters) as (keyof State)[];
     const entries = this.keys.map((key) => [key, computed(getters[key], { equals: compareStructural })]);
     this.values = Object.fromEntries(entries) as typeof this.values;
+    this.liveState = this.createLiveState();
     this.told = this.read();
     this.stop = reaction(
       () => this.read(),
@@ -37,8 +40,7 @@ export class StateTrigger<State extends object> {
   }
 
   get state(): State {
-    const state = this.read();
-    return this.options.useObservableState ? state : copy(state);
+    return this.options.useObservableState ? this.liveState : this.valuesOf(this.keys);
   }
 
   /** Runs a change of this client. */
@@ -56,6 +58,20 @@ export class StateTrigger<State extends object> {
     this.stop();
   }
 
+  private createLiveState(): State {
+    const fields = this.keys.map((key) => [key, { get: () => this.valueOf(key), enumerable: true }]);
+    return Object.freeze(Object.defineProperties({}, Object.fromEntries(fields))) as State;
+  }
+
+  /** As callers get it. */
+  private valueOf<Key extends keyof State>(key: Key): State[Key] {
+    return handOut(() => this.values[key].get(), this.options.useObservableState);
+  }
+
+  private valuesOf(keys: readonly (keyof State)[]): State {
+    return Object.fromEntries(keys.map((key) => [key, this.valueOf(key)])) as State;
+  }
+
   private read(): Values<State> {
     return Object.fromEntries(this.keys.map((key) => [key, this.values[key].get()])) as Values<State>;
   }
@@ -68,6 +84,6 @@ export class StateTrigger<State extends object> {
       (key) => before[key] !== now[key] && !isQuiet?.(key, before[key], now[key]),
     );
     if (!changed.length || (this.isActive && onlyCallbackRemoteStateModify)) return;
-    onStateChanged(copy(Object.fromEntries(changed.map((key) => [key, now[key]]))) as Partial<State>);
+    onStateChanged(this.valuesOf(changed));
   }
 }

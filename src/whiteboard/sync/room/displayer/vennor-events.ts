@@ -39,7 +39,12 @@ export class VennorEvents {
   }
 
   fire(event: VennorEvent): void {
-    for (const listener of this.listeners.get(event.event) ?? []) listener(event);
+    for (const listener of this.listeners.get(event.event) ?? [])
+      try {
+        listener(event);
+      } catch (error) {
+        this.logger.error(`a listener of ${event.event} failed:`, error);
+      }
   }
 
   dispose(): void {

@@ -86,7 +86,9 @@ export class MouseEventChannel implements EventsOutput {
     this.latestHitTestIdentifies = hitTestIdentifies;
     const deliver = (): void => this.onReceviedMouseEvent(kind, mouseEvent);
     if (isThinned) return this.hoverInvoker.invoke(deliver);
-    this.hoverInvoker.cancel();
+    // What is drawn or dragged ends where the pointer lets go.
+    if (kind === MouseEventKind.Up) this.hoverInvoker.flush();
+    else this.hoverInvoker.cancel();
     deliver();
   }
 

@@ -20,6 +20,12 @@ export class UnderclockingInvoker {
     else queueMicrotask(() => this.run());
   }
 
+  /** Runs at once what still waits. */
+  flush(): void {
+    this.delayer.cancel();
+    this.run();
+  }
+
   cancel(): void {
     this.latest = undefined;
     this.delayer.cancel();

@@ -1,7 +1,7 @@
-import { reaction } from 'mobx';
+import { compareStructural, reaction } from 'mobx';
 import type { Trigger } from '../../../contract';
 import { CallbacksImplement } from '../../../display/index';
-import { copy } from '../../engine/index';
+import { handOut } from '../displayer/live-view';
 
 export type Attributes = Record<string, unknown>;
 
@@ -47,17 +47,19 @@ export class InvisiblePlugin {
     if (onAttributesUpdate) this.callbacks.on('onAttributesUpdate', onAttributesUpdate.bind(this));
     if (onDestroy) this.callbacks.on('onDestroy', onDestroy.bind(this));
     this.stopWatching = reaction(
-      () => (this.model.hasInvisibilePluginKind(kind) ? this.attributes : undefined),
-      (attributes) => {
-        if (attributes && this.isTelling)
-          this.callbacks.dispatch('onAttributesUpdate', (listener) => listener(attributes));
+      () => this.model.getAttributesWithInvisiblePlugin(kind),
+      (shared) => {
+        if (shared && this.isTelling)
+          this.callbacks.dispatch('onAttributesUpdate', (listener) => listener(this.attributes));
       },
+      // The model keeps the attributes of all kinds together: most changes are another kind's.
+      { equals: compareStructural },
     );
   }
 
   get attributes(): Attributes {
-    const attributes = this.model.getAttributesWithInvisiblePlugin(this.kind) ?? {};
-    return this.displayer.useObservableState ? attributes : copy(attributes);
+    const read = () => this.model.getAttributesWithInvisiblePlugin(this.kind) ?? {};
+    return handOut(read, this.displayer.useObservableState);
   }
 
   setAttributes(partial: Attributes): void {

@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest';
+import { MediaService } from '../../session-core/media/media-service';
+import { FakeRtc, wrapperOver } from '../../session-core/testing/rtc';
+import type { DeviceTestError } from '../contract';
+import { Member } from '../testing/member';
+
+function start() {
+  const rtc = new FakeRtc();
+  const createMediaService = () => new MediaService(wrapperOver(rtc));
+  const { pretestStore, sceneStore } = Member.offline('amy', { createMediaService }).store;
+  return { rtc, pretestStore, sceneStore };
+}
+
+test('the next camera that works takes the complaint back', async () => {
+  const { rtc, pretestStore } = start();
+  const told: DeviceTestError[] = [];
+  const unsubscribe = pretestStore.onDeviceTestError((error) => told.push(error));
+  rtc.device = () => Promise.reject(new Error('in use'));
+  await expect(pretestStore.openTestCamera()).rejects.toThrow('in use');
+  rtc.device = () => {};
+  await pretestStore.changeTestCamera('other');
+  unsubscribe();
+  expect(told).toEqual([{}, { type: 'video', error: true }, { type: 'video', error: false }]);
+});
+
+test('a camera stays chosen when it is switched off before it has opened', async () => {
+  const { rtc, pretestStore, sceneStore } = start();
+  await pretestStore.loadDevices({ video: true });
+  let arrive = (): void => {};
+  rtc.device = () => new Promise<void>((resolve) => (arrive = resolve));
+  const changing = pretestStore.changeCamera('a');
+  await vi.waitFor(() => expect(rtc.tracks).toHaveLength(1));
+  await sceneStore.closeCamera();
+  arrive();
+  await changing;
+  expect([pretestStore.cameraLabel, sceneStore.cameraRenderer]).toEqual(['A', undefined]);
+});
+
+test('the next class in this page takes the camera that was chosen in the last one', async () => {
+  const last = start().pretestStore;
+  await last.loadDevices({ video: true });
+  await last.changeCamera('a');
+  const { pretestStore } = start();
+  await vi.waitFor(() => expect(pretestStore.cameraId).toBe('a'));
+});

@@ -1,0 +1,61 @@
+import { BizLogger } from '../../services/biz-logger';
+import { GenericErrorWrapper } from '../../session-core';
+import type { EduUserService } from '../../session-core/room/user-service';
+import { inTime } from '../wait';
+
+/** Ms. A dead line answers nothing. */
+const SERVICE_PATIENCE = 10_000;
+
+/** The user's own answer to the browser's question, unlike a camera that is missing or in use elsewhere. */
+const REFUSED = 'PERMISSION_DENIED';
+
+type Medium = keyof Parameters<EduUserService['updateMainStreamState']>[0];
+
+/**
+ * Tells the service whether the user wants to be seen and heard. While it hasn't heard of a mute the
+ * room goes on saying "on", and that must not switch the device on again.
+ */
+export class StreamWish {
+  private readonly unheardMutes = new Set<Medium>();
+
+  constructor(private readonly userService: () => EduUserService | undefined) {}
+
+  isMutedUnheard(medium: Medium): boolean {
+    return this.unheardMutes.has(medium);
+  }
+
+  /** The user wants something else by now, or the room says "off" by itself. */
+  forgetMute(medium: Medium): void {
+    this.unheardMutes.delete(medium);
+  }
+
+  on(medium: Medium): Promise<void> {
+    return this.tell(medium, true);
+  }
+
+  async off(medium: Medium): Promise<void> {
+    this.unheardMutes.add(medium);
+    await this.tell(medium, false);
+    this.unheardMutes.delete(medium);
+  }
+
+  /** Nobody waits for it: what the service doesn't hear now is said again after the outage. */
+  sayOff(medium: Medium): void {
+    this.off(medium).catch((error: unknown) => BizLogger.warn(GenericErrorWrapper(error).message));
+  }
+
+  /**
+   * Who refuses the browser a device wants to be off. One that is missing stays wanted: it opens as soon
+   * as it is there.
+   */
+  admitRefusal(medium: Medium, opening: Promise<unknown>): void {
+    opening.catch((error: unknown) => {
+      if (GenericErrorWrapper(error).code === REFUSED) this.sayOff(medium);
+    });
+  }
+
+  private async tell(medium: Medium, isOn: boolean): Promise<void> {
+    const update = this.userService()?.updateMainStreamState({ [medium]: isOn });
+    if (update) await inTime(update, SERVICE_PATIENCE, 'the classroom service does not answer');
+  }
+}
