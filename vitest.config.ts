@@ -11,7 +11,7 @@ const units = ['src/**', 'local-services/**', 'shell/**', 'scripts/**', 'tools/*
 export default defineConfig({
   plugins: [react()],
   // Without both, the first run after a new import bundles React again half way through a test.
-  optimizeDeps: { force: true, entries: ['index.html', 'src/**/*.{ts,tsx}'], exclude: ['fake-indexeddb'] },
+  optimizeDeps: { force: true, entries: ['index.html', 'src/**/*.{ts,tsx}'] },
   test: {
     pool: 'threads',
     projects: [

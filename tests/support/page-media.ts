@@ -4,7 +4,7 @@
  */
 
 /** One sound or picture on a connection, in numbers since its start. */
-export interface StreamState {
+interface StreamState {
   direction: 'in' | 'out';
   kind: 'audio' | 'video';
   /** The received or sent track. */

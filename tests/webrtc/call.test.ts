@@ -94,7 +94,7 @@ it('obeys the last of several quick switches', async () => {
   await anna.page.evaluate(() =>
     Promise.all([camera, microphone].flatMap((track) => [false, true].map((on) => track.setEnabled(on)))),
   );
-  await seesAndHears(ben);
+  expect(await seesAndHears(ben)).toBe(true);
 });
 
 it('sends several sounds as one', async () => {

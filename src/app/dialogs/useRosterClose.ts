@@ -5,7 +5,9 @@ export function useRosterClose(id: string): () => void {
   const { room, hasPermission, setTool } = useBoardContext();
   const { removeDialog } = useGlobalContext();
   return () => {
-    setTool(room && hasPermission ? room.state.memberState.currentApplianceName : 'reset');
+    const held = room && hasPermission ? room.state.memberState.currentApplianceName : 'reset';
+    // The toolbar's name for it is another one.
+    setTool(held === 'laserPointer' ? 'laser' : held);
     removeDialog(id);
   };
 }

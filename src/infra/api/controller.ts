@@ -27,13 +27,13 @@ export class ClassroomHandle {
  * Draws the tree before it returns. React reports the failure of a first drawing to its root instead of
  * throwing it, so it is caught there.
  */
-function mount(tree: ReactNode, dom: HTMLElement): Root {
+function mount(tree: ReactNode, dom: HTMLElement, onBreakdown: (error: unknown) => void): Root {
   const failures: unknown[] = [];
   let isMounting = true;
   const root = createRoot(dom, {
     onUncaughtError: (error) => {
       if (isMounting) failures.push(error);
-      else console.error('the classroom broke down', redact(error));
+      else onBreakdown(error);
     },
   });
   flushSync(() => root.render(tree));
@@ -85,7 +85,7 @@ export class AppController implements PublicAppController {
   create(tree: ReactNode, dom: HTMLElement, callback: Listener): void {
     this.dom = dom;
     this.callback = callback;
-    this.root = mount(tree, dom);
+    this.root = mount(tree, dom, (error) => this.breakDown(error));
     this._state = AppControllerState.Initialized;
     this.tell(OrvanaEduEvent.ready);
   }
@@ -102,6 +102,12 @@ export class AppController implements PublicAppController {
     this.root = undefined;
     this._state = AppControllerState.Destroyed;
     this.tell(OrvanaEduEvent.destroyed);
+  }
+
+  /** React has taken the screens away: camera and microphone must not go on behind an empty page. */
+  private breakDown(error: unknown): void {
+    console.error('the classroom broke down', redact(error));
+    this.destroy().catch((failure: unknown) => console.error('and could not be left', redact(failure)));
   }
 
   /** A host's listener that throws must not leave a classroom without its handle. */

@@ -1,4 +1,5 @@
 import { screen } from '@testing-library/react';
+import { useState } from 'react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BizLogger } from '../../services/biz-logger';
 import type { LaunchOption } from '../../stores/contract';
@@ -76,6 +77,16 @@ it.each<[object, string]>([
   expect(listener.mock.calls).toEqual([[1]]);
 });
 
+it('asks the private service of an installation, and survives parameters that are none', async () => {
+  const ask = vi.fn<(url: string) => Promise<Response>>(() => answer());
+  vi.stubGlobal('fetch', ask);
+  OrvanaEduSDK.setParameters('{"edu.apiUrl":"https://%region%.school.example"}');
+  for (const text of ['null', '{']) OrvanaEduSDK.setParameters(text);
+  OrvanaEduSDK.config({ appId: APP_ID, region: 'EU' });
+  await launch();
+  expect(ask.mock.calls[0]?.[0]).toBe(`https://eu.school.example/edu/apps/${APP_ID}/v2/client/configs`);
+});
+
 describe('a classroom', () => {
   it('is there when the host hears of it, goes on its call and can be launched again', async () => {
     const shown: unknown[] = [];
@@ -93,6 +104,20 @@ describe('a classroom', () => {
     await expect(launch()).rejects.toThrow('already launched');
     await first;
     expect(screen.getByText('the class')).toBeTruthy();
+  });
+
+  it('ends when its screens break down, and can be launched again', async () => {
+    let breakDown = () => {};
+    classroom.Page = () => {
+      const [isBroken, setBroken] = useState(false);
+      breakDown = () => setBroken(true);
+      if (isBroken) throw new Error('a widget');
+      return <p>the class</p>;
+    };
+    await launch();
+    breakDown();
+    await vi.waitFor(() => expect(listener.mock.calls.flat()).toEqual([1, 2]));
+    await launch();
   });
 
   it('keeps its handle when the listener of the host throws', async () => {

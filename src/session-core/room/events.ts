@@ -17,7 +17,7 @@ interface Origin {
 /** "main" is camera and microphone. */
 export type LocalStreamType = 'main' | 'screen';
 
-export interface UserEvent extends Origin {
+interface UserEvent extends Origin {
   user: EduUserData;
 }
 
@@ -48,12 +48,12 @@ export interface ClassroomPropertyEvent extends Origin {
   classroom: EduClassroomInfo;
 }
 
-export interface RoomTextEvent {
+interface RoomTextEvent {
   textMessage: EduTextMessage;
   operator: ChangeOrigin;
 }
 
-export interface SeqIdEvent {
+interface SeqIdEvent {
   curSeqId: number | null;
   latestSeqId: number;
 }

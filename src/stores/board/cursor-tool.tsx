@@ -25,7 +25,8 @@ const labelStyle = (color: string): CSSProperties => ({
   borderRadius: 4,
   background: color,
   color: readableOn(color),
-  font: '12px/16px sans-serif',
+  fontSize: 12,
+  lineHeight: '16px',
   width: 'max-content',
 });
 

@@ -80,12 +80,15 @@ function followDevices(store: MediaStore): void {
   const { uiStore, pretestStore } = appStore;
   const refresh = (part: { video?: boolean; audio?: boolean }) => () =>
     void pretestStore.loadDevices(part).then(() => restoreDevices(store));
-  const microphones = debounced(QUIET_AFTER_PLUG, () => {
+  // After the class some browsers would ask for permission again, only to name the new device.
+  const whenQuiet = (task: () => void) =>
+    debounced(QUIET_AFTER_PLUG, () => (store.isOver ? undefined : task()));
+  const microphones = whenQuiet(() => {
     BizLogger.info('audio device changed');
     if (appStore.isNotInvisible) uiStore.fireToast('toast.audio_equipment_has_changed');
     refresh({ audio: true })();
   });
-  const cameras = debounced(QUIET_AFTER_PLUG, () => {
+  const cameras = whenQuiet(() => {
     BizLogger.info('video device changed');
     uiStore.fireToast('toast.video_equipment_has_changed');
     refresh({ video: true })();

@@ -44,6 +44,8 @@ export class MediaStore implements PublicMediaStore {
   /** How loud everybody speaks, by uid. */
   readonly speakers = observable.map<number, number>();
   networkQuality: NetworkQualityLabel = 'unknown';
+  /** The room was left, and the stores don't enter another one. */
+  isOver = false;
 
   constructor(readonly appStore: MediaOwner) {
     console.log('[ID] mediaStore ### ', this.id);
@@ -146,6 +148,7 @@ export class MediaStore implements PublicMediaStore {
   }
 
   resetRoomState(): void {
+    this.isOver = true;
     this.speakers.clear();
     this.remoteVideoStats.clear();
     this.remoteUsersRenderer = [];

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { Running } from '../../../local-services/main';
 import { startServices } from '../../../local-services/testing/services';
 import { Role } from '../../wire/rest';
@@ -13,6 +13,7 @@ beforeAll(async () => {
   globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
 });
 afterAll(() => services.close());
+afterEach(() => void vi.useRealTimers());
 
 const cameraIsOn = ({ scene }: Member): boolean => Boolean(scene.cameraEduStream?.hasVideo);
 
@@ -79,6 +80,21 @@ test('the room hears of it when the user refuses the browser the devices', async
   await tom.store.destroy();
 });
 
+test('a headset that is plugged in is told once, and not at all after the class', async () => {
+  vi.useFakeTimers();
+  const { store, media, told } = Member.offline('amy');
+  const plug = async (quietMs: number) => {
+    media.emit('audio-device-changed');
+    await vi.advanceTimersByTimeAsync(quietMs);
+  };
+  await plug(1500);
+  await plug(2000);
+  expect(told).toEqual(['toast.audio_equipment_has_changed']);
+  store.resetStates();
+  await plug(2000);
+  expect(told).toHaveLength(1);
+});
+
 test('a microphone that the browser gives too late stays off', async () => {
   vi.useFakeTimers();
   const { scene, media } = Member.offline('amy');
@@ -87,7 +103,6 @@ test('a microphone that the browser gives too late stays off', async () => {
   speaking.catch(() => {});
   await vi.advanceTimersByTimeAsync(60_000);
   await expect(speaking).rejects.toThrow('does not answer');
-  vi.useRealTimers();
   expect(media.calls).toEqual(['openMicrophone', 'closeMicrophone']);
 });
 

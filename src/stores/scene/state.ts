@@ -12,6 +12,7 @@ import type { EduStream, EduUser } from '../../session-core/room/records';
 import { AsyncMutex } from '../async-mutex';
 import type { RoomInfo, ShareWindowItem } from '../contract';
 import { IntervalHost } from '../interval-host';
+import { ListIndex } from '../list-index';
 import type { MediaOwner } from './owner';
 
 /** Small enough for a class of tiles. */
@@ -25,6 +26,8 @@ const NOT_BUSY = {
   closingStudentCamera: false,
   loadingStudentMicrophone: false,
 };
+
+const streamKey = (userUuid: string, source: EduVideoSourceType): string => `${source} ${userUuid}`;
 
 /** Who is in the class and what they send, as the service says it, and the own devices. */
 export abstract class SceneState extends IntervalHost {
@@ -54,6 +57,10 @@ export abstract class SceneState extends IntervalHost {
   _roomManager?: EduClassroomManager;
   readonly mutex = { camera: new AsyncMutex(), microphone: new AsyncMutex() };
   startTime = 0;
+  private readonly users = new ListIndex<EduUser>(({ userUuid }) => userUuid);
+  private readonly streams = new ListIndex<EduStream>(({ userInfo, videoSourceType }) =>
+    streamKey(userInfo.userUuid, videoSourceType),
+  );
 
   constructor(readonly appStore: MediaOwner) {
     super();
@@ -175,15 +182,12 @@ export abstract class SceneState extends IntervalHost {
   }
 
   getUserBy(userUuid: string): EduUser | undefined {
-    return this.userList.find((user) => user.userUuid === userUuid);
+    return this.users.find(this.userList, userUuid);
   }
 
   /** The user's camera, for screens have streams of their own. */
   getStreamBy(userUuid: string): EduStream | undefined {
-    return this.streamList.find(
-      ({ userInfo, videoSourceType }) =>
-        userInfo.userUuid === userUuid && videoSourceType === EduVideoSourceType.camera,
-    );
+    return this.streams.find(this._streamList, streamKey(userUuid, EduVideoSourceType.camera));
   }
 
   isLocalStream({ userInfo }: EduStream): boolean {

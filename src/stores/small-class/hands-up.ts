@@ -1,4 +1,4 @@
-import { computed, makeObservable } from 'mobx';
+import { computed, computedStruct, makeObservable } from 'mobx';
 import { EduRoleType, EduRoleTypeEnum, EduSceneType } from '../../session-core';
 import type { EduUser } from '../../session-core/room/records';
 import type { RoomProperties } from '../../wire/room';
@@ -24,15 +24,17 @@ export abstract class HandsUp {
 
   constructor(readonly roomStore: RoomStore) {
     this.appStore = roomStore.appStore;
-    makeObservable(this, {
+    // Lists of a few people: most changes of the room leave them as they are.
+    makeObservable<this, 'stars'>(this, {
       role: computed,
       teacherInfo: computed,
       onlineUserCount: computed,
-      acceptedIds: computed,
-      acceptedUserList: computed,
-      acceptedCoVideoUserList: computed,
-      applyCoVideoUserList: computed,
-      handsUpStudentList: computed,
+      acceptedIds: computedStruct,
+      acceptedUserList: computedStruct,
+      acceptedCoVideoUserList: computedStruct,
+      applyCoVideoUserList: computedStruct,
+      handsUpStudentList: computedStruct,
+      stars: computed,
       studentsMap: computed,
       handsUpState: computed,
       hasPrivateConversation: computed,
@@ -102,8 +104,7 @@ export abstract class HandsUp {
 
   /** By user uuid. The service keeps no list of a big class's students. */
   get studentsMap(): Map<string, Student> {
-    if (this.roomStore.roomInfo.roomType !== EduSceneType.SceneLarge)
-      return new Map(Object.entries(this.properties.students ?? {}));
+    if (!this.isBigClass) return new Map(Object.entries(this.properties.students ?? {}));
     return new Map(this.sceneStore.userList.map(({ userUuid, userName: name }) => [userUuid, { name }]));
   }
 
@@ -156,6 +157,16 @@ export abstract class HandsUp {
   /** Whoever leads the class. */
   protected get isHost(): boolean {
     return this.roomStore.isTeacher;
+  }
+
+  /** By user uuid. The service counts none in a big class. */
+  protected get stars(): Map<string, number> {
+    const students = this.isBigClass ? [] : Object.entries(this.roomStore.studentsReward);
+    return new Map(students.map(([userUuid, student]) => [userUuid, Number(student?.reward) || 0]));
+  }
+
+  private get isBigClass(): boolean {
+    return this.roomStore.roomInfo.roomType === EduSceneType.SceneLarge;
   }
 
   private get properties(): Partial<RoomProperties> & { coVideo?: { users?: unknown[] } } {

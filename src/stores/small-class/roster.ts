@@ -1,16 +1,19 @@
 import { computed, makeObservable } from 'mobx';
-import { EduRoleType, EduRoleTypeEnum, EduVideoSourceType } from '../../session-core';
+import { EduRoleType, EduRoleTypeEnum } from '../../session-core';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import type { RosterUserInfo, StreamInfo } from '../contract';
 import type { RoomStore } from '../room';
 import { HandsUp } from './hands-up';
+import { type Look, Seats } from './seats';
 
 /** The roster's rows and the tiles of the podium. */
 export abstract class SmallClassRoster extends HandsUp {
+  private readonly seats = new Seats();
+
   constructor(roomStore: RoomStore) {
     super(roomStore);
-    makeObservable<this, 'cameraStreams'>(this, {
-      cameraStreams: computed,
+    makeObservable<this, 'look'>(this, {
+      look: computed,
       rosterUserList: computed,
       bigClassUserList: computed,
       localUserRosterInfo: computed,
@@ -30,7 +33,7 @@ export abstract class SmallClassRoster extends HandsUp {
   get localUserRosterInfo(): RosterUserInfo {
     const { userUuid, userName } = this.roomStore.roomInfo;
     const listed = this.sceneStore.userList.find((user) => user.userUuid === userUuid);
-    if (listed) return this.transformRosterUserInfo(listed, this.localRole, this.cameraStreams.get(userUuid));
+    if (listed) return this.rowOf(listed);
     const stream = this.sceneStore.cameraEduStream;
     return {
       uid: userUuid,
@@ -80,25 +83,30 @@ export abstract class SmallClassRoster extends HandsUp {
     return role !== EduRoleTypeEnum.student || userUuid !== this.localUuid || !this.isCoVideo;
   }
 
-  /** The first one of each user. */
-  private get cameraStreams(): Map<string, EduStream> {
-    const cameras = this.sceneStore.streamList.filter(
-      ({ videoSourceType }) => videoSourceType === EduVideoSourceType.camera,
-    );
-    return new Map(cameras.toReversed().map((stream) => [stream.userInfo.userUuid, stream]));
+  private get look(): Look {
+    return {
+      viewer: this.roomStore.roomInfo,
+      podium: new Set(this.acceptedIds),
+      granted: new Set(this.boardStore.grantUsers),
+      stars: this.stars,
+    };
+  }
+
+  private rowOf(user: EduUser): RosterUserInfo {
+    return this.transformRosterUserInfo(user, this.localRole, this.sceneStore.getStreamBy(user.userUuid));
   }
 
   private rowsOf(roles: EduRoleType[]): RosterUserInfo[] {
-    const others = this.studentInfoList
-      .filter(({ role, userUuid }) => roles.includes(role) && userUuid !== this.localUuid)
-      .map((user) =>
-        this.transformRosterUserInfo(user, this.localRole, this.cameraStreams.get(user.userUuid)),
-      );
-    return this.localRole === EduRoleTypeEnum.student ? [this.localUserRosterInfo, ...others] : others;
+    const { localUuid, localRole } = this;
+    const others = this.seats
+      .follow(this.studentInfoList, this.sceneStore.streamList, this.look)
+      .filter(({ user }) => roles.includes(user.role) && user.userUuid !== localUuid)
+      .map((seat) => (seat.row ??= this.rowOf(seat.user)));
+    return localRole === EduRoleTypeEnum.student ? [this.localUserRosterInfo, ...others] : others;
   }
 
   private starsOf(userUuid: string): number {
-    return Number(this.studentsMap.get(userUuid)?.reward) || 0;
+    return this.stars.get(userUuid) ?? 0;
   }
 
   private ownTile({ streamUuid, hasVideo, hasAudio }: EduStream): StreamInfo {

@@ -34,8 +34,9 @@ export function ZoomController({
   clickHandler = console.log,
   className,
 }: ZoomControllerProps) {
-  const button = (type: ZoomClick) => (
+  const button = (type: ZoomClick, className?: string) => (
     <IconButton
+      className={className}
       icon={<Icon type={type} size={28} />}
       label={transI18n(LABELS[type])}
       placement="top"
@@ -49,7 +50,7 @@ export function ZoomController({
       <span className="zoom-value">{zoomValue}%</span>
       {button('zoom-in')}
       <span className="zoom-line" />
-      {button('backward')}
+      {button('backward', currentPage > 1 ? undefined : 'zoom-first')}
       <span className="zoom-page">
         {currentPage}/{totalPage}
       </span>

@@ -120,10 +120,12 @@ export function Pretest({
           )}
           <SpeakerTest url={speakerTestUrl} />
         </section>
-        <div className="device-errors">
-          {cameraError && <DeviceError icon="camera-off" text="media.camera_error" />}
-          {microphoneError && <DeviceError icon="microphone-off" text="media.microphone_error" />}
-        </div>
+        {(cameraError || microphoneError) && (
+          <div className="device-errors">
+            {cameraError && <DeviceError icon="camera-off" text="media.camera_error" />}
+            {microphoneError && <DeviceError icon="microphone-off" text="media.microphone_error" />}
+          </div>
+        )}
       </div>
     </div>
   );

@@ -47,7 +47,7 @@ export function Toast({
   );
 }
 
-export interface NoticeOptions {
+interface NoticeOptions {
   type?: ToastType;
   text?: string;
   /** Seconds. */
@@ -63,7 +63,9 @@ Toast.show = ({
   duration = 1.5,
   style = { top: 0, right: 0 },
 }: NoticeOptions = {}) => {
-  const holder = document.body.appendChild(document.createElement('div'));
+  const holder = document.createElement('div');
+  // In front of a classroom, as its second copy of the rules must not outdo what that adds to them.
+  document.body.prepend(holder);
   const root = createRoot(holder);
   root.render(
     <ClassroomRoot className="notice" style={style}>

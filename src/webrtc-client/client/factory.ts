@@ -1,3 +1,5 @@
+// Evens out what browsers do differently; has to run before anything touches a peer connection.
+import 'webrtc-adapter';
 import {
   checkRetryConfig,
   checkTurnServer,

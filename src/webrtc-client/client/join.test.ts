@@ -147,11 +147,15 @@ describe('leave', () => {
   it('follows from the end of the token, which is told last', async () => {
     const { client, states } = await joined();
     client.on('token-privilege-did-expire', () => states.push('expired'));
+    ScriptedSocket.newest.push('ON_USER_ONLINE', { uid: 3, uint_id: 3 });
+    const { remoteUsers } = client;
+    expect(remoteUsers).toHaveLength(1);
     ScriptedSocket.newest.push('ON_TOKEN_PRIVILEGE_DID_EXPIRE');
     expect(states.slice(2)).toEqual([
       'DISCONNECTING CONNECTED',
       'DISCONNECTED DISCONNECTING LEAVE',
       'expired',
     ]);
+    expect(remoteUsers).toEqual([]);
   });
 });

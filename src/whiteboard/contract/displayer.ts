@@ -33,8 +33,7 @@ export interface VennorEvent {
 /** What both a room and a player tell their caller. */
 export interface DisplayerCallbacks {
   onHandToolActive: [active: boolean];
-  /** Ms. */
-  onRenderDuration: [duration: number];
+  onRenderDuration: [microseconds: number];
   onPPTLoadProgress: [uuid: string, progress: number];
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createElement } from 'react';
 import { cdp, page, userEvent } from 'vitest/browser';
-import { ApplianceNames, DeviceType, ShapeType, ViewVisionMode } from '../contract';
+import { ApplianceNames, DeviceType, RenderEngine, ShapeType, ViewVisionMode } from '../contract';
 import type { BezierCurveShape } from '../sync/model/index';
 import {
   createCanvasRenderEngine,
@@ -118,6 +118,35 @@ describe('the canvas', () => {
     expect(shownPicture(element).data.some(Boolean)).toBe(false);
   });
 
+  it('moves a large selection without painting it again', async () => {
+    for (let i = 0; i < 60; i++) drawBy(ApplianceNames.pencil, [i * 10 - 350, -200], [i * 10 - 300, 200]);
+    const drag = (operation: 'onMouseDown' | 'onMouseMove' | 'onMouseUp', x: number) =>
+      local.room.act(operation, { x, y: x });
+    local.room.act('setMemberState', { currentApplianceName: ApplianceNames.selector });
+    drag('onMouseDown', -900);
+    drag('onMouseMove', 900);
+    drag('onMouseUp', 900);
+    await nextFrame();
+    drag('onMouseDown', 0);
+    const stroke = vi.spyOn(CanvasRenderingContext2D.prototype, 'stroke');
+    let x = 10;
+    const move = async () => {
+      drag('onMouseMove', x++);
+      await nextFrame();
+      await nextFrame();
+    };
+    // On a slow machine the selection may come to rest between two moves, and is painted then.
+    await vi.waitFor(async () => {
+      await move();
+      const before = shownPicture(element).data;
+      stroke.mockClear();
+      await move();
+      expect(stroke).not.toHaveBeenCalled();
+      expect(shownPicture(element).data).not.toEqual(before);
+    });
+    stroke.mockRestore();
+  });
+
   it('gets sharp on a screen with finer pixels', async () => {
     drawAllKinds();
     const session = cdp() as unknown as { send(method: string, params: object): Promise<void> };
@@ -176,7 +205,8 @@ it('a shape that fails to be drawn or hit leaves the others alone', async () => 
   });
   canvas.bind(definition, Square);
   html.bind(definition)(({ id }) => (id.startsWith('broken') ? fail() : createElement('i', { id })));
-  const logger = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() };
+  const log = vi.fn<(...values: unknown[]) => void>();
+  const logger = { debug: log, info: log, warn: log, error: log };
   const scene = new Rurorozir(DeviceType.Desktop).createScene(logger);
   const add = (id: string) =>
     scene.addComponent({ id, definition, payload: {}, width: 10, height: 10, originX: 0, originY: 0 });
@@ -191,8 +221,26 @@ it('a shape that fails to be drawn or hit leaves the others alone', async () => 
   await vi.waitFor(() => expect(element.querySelectorAll('i')).toHaveLength(2));
   expect(shownPicture(element).data.some(Boolean)).toBe(true);
   expect(screen.hitTest(400, 300, 5).map(({ id }) => id)).toEqual(['sound above', 'sound below']);
-  expect(logger.error).toHaveBeenCalledTimes(3);
+  expect(log).toHaveBeenCalledTimes(3);
   screen.divElement = null;
+});
+
+it('as parts of an SVG element shapes keep their order when they come back into view', async () => {
+  local.view.release();
+  local = new LocalBoard(element, { renderEngine: RenderEngine.SVG });
+  const { screen } = local.view;
+  drawBy(ApplianceNames.rectangle, [-300, 0], [0, 100]);
+  drawBy(ApplianceNames.rectangle, [-100, 0], [300, 100]);
+  const shown = () => [...element.querySelectorAll<SVGElement>('svg g')].map((g) => g.dataset.component);
+  const shapes = local.board.scene.components.map(({ identifier }) => identifier);
+  for (const [centerX, expected] of [
+    [0, shapes],
+    [500, [shapes[1]]],
+    [0, shapes],
+  ] as const) {
+    screen.transformCamera({ centerX });
+    await vi.waitFor(() => expect(shown()).toEqual(expected));
+  }
 });
 
 it('pictures that fail to load at first come later', async () => {
@@ -210,7 +258,7 @@ it('pictures that fail to load at first come later', async () => {
   board.completeImageUpload('a', 'image.png');
   const colorInTheMiddle = () => {
     const { data, width, height } = shownPicture(element);
-    return [...data.slice((width * height + width) * 2, (width * height + width) * 2 + 4)];
+    return Array.from(data.slice((width * height + width) * 2, (width * height + width) * 2 + 4));
   };
   await vi.waitFor(() => expect(element.querySelector('img')?.naturalWidth).toBe(300), 3000);
   await vi.waitFor(() => expect(colorInTheMiddle()).toEqual([0, 0, 0, 255]), 3000);
@@ -231,6 +279,14 @@ it('hits what lies under the pointer, topmost first', () => {
   expect(names(355, 100)).toEqual([2]);
   expect(names(301, 101)).toEqual([]);
   expect(names(301, 101, 40)).toContain(2);
+});
+
+it('is drawn on where the pointer is, also in a page that shows it smaller', () => {
+  element.style.transform = 'scale(0.5)';
+  element.style.transformOrigin = '0 0';
+  const at = { pointerType: 'mouse', clientX: 200, clientY: 75, bubbles: true };
+  element.firstElementChild!.dispatchEvent(new PointerEvent('pointerdown', at));
+  expect(local.events.at(-1)?.pointOnScreen).toEqual({ x: 400, y: 150 });
 });
 
 it('a button or key that is let go in another window is up', () => {
@@ -321,6 +377,27 @@ it('a handle resizes the selection', async () => {
 });
 
 describe('views', () => {
+  it('show any page small, whole or as the screen would, as long as its element is there', async () => {
+    const { board, view } = local;
+    drawBy(ApplianceNames.rectangle, [0, 0], [600, 300], { strokeWidth: 10 });
+    board.putScenes([], [{ name: 'other' }]);
+    board.changeScene(['other']);
+    const small = document.createElement('div');
+    element.after(small);
+    const inkAt = (x: number, y: number) => {
+      const { data, width } = shownPicture(small);
+      return data[(y * width + x) * 4 + 3]! > 0;
+    };
+    view.scenePreview('/init', small, 80, 60);
+    // A tenth of the screen: the corner lies in the middle.
+    await vi.waitFor(() => expect([inkAt(60, 30), inkAt(20, 30)]).toEqual([true, false]));
+    view.fillSceneSnapshot('/init', small, 80, 60);
+    await vi.waitFor(() => expect([inkAt(20, 10), inkAt(40, 30)]).toEqual([true, false]));
+    expect(small.childElementCount).toBe(1);
+    small.remove();
+    await vi.waitFor(() => expect(small.childElementCount).toBe(0));
+  });
+
   it('show where others point, not where their own member does, and only on the page that all look at', async () => {
     const { room, board, view } = local;
     const laser = { currentApplianceName: ApplianceNames.laserPointer };

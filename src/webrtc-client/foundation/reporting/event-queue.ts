@@ -14,6 +14,11 @@ const FULL_BATCH = 10;
 /** Ms that normal events may gather. */
 const NORMAL_EVENT_PATIENCE = 5000;
 const POST_TIMEOUT = 10_000;
+/**
+ * Ms that a post waits. A join alone has five events to tell: posted at once they hold up the first
+ * picture, on a busy machine by some 50 ms.
+ */
+const POST_DELAY = 500;
 /** Key events kept while no report service answers. Older ones give way. */
 const MAX_KEY_EVENTS = 500;
 /** Times of events remembered to keep them distinct; far more than can still be under way. */
@@ -34,7 +39,7 @@ export const batchOf = (items: ReportItem[]): EventBatch => ({
 });
 
 /**
- * Key events go out at once, normal ones in batches. A batch that no host takes returns to its
+ * Key events go out one by one, normal ones in batches. A batch that no host takes returns to its
  * list and goes with a later one.
  */
 export class EventQueue {
@@ -93,8 +98,8 @@ export class EventQueue {
     for (const { data } of items) data.lts = this.distinctTime(Number(data.lts));
     if (!isKey) this.lastNormalBatch = Date.now();
     const batch = { ...batchOf(items), vid: this.sessions.vidOf(items[0]?.data.sid) };
-    // A post takes the page milliseconds: the operation that is being reported goes first.
-    sleep(0)
+    // The operation that is being reported goes first.
+    sleep(POST_DELAY)
       .then(() => this.post(batch))
       .catch(() => this.takeBack(list, items, isKey));
   }

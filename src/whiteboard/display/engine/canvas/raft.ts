@@ -1,5 +1,4 @@
 import type { Point, Rectangle } from '../../../contract';
-import { overlaps } from '../geometry';
 import type { Context2D } from './canvas-pool';
 import type { PaintedLeaf } from './painted-leaf';
 import type { Viewport } from './tile';
@@ -26,13 +25,12 @@ export class Raft {
   private way: Point = { x: 0, y: 0 };
   private isAshore = false;
 
-  /** `leaves` in paint order; `grid` may show them already. */
+  /** `leaves` in paint order; `grid` shows nothing else. */
   constructor(
     readonly leaves: readonly PaintedLeaf[],
     private readonly grid: TileGrid,
   ) {
     this.riders = new Set(leaves);
-    grid.collect = (area) => leaves.filter(({ bounds }) => !area || overlaps(bounds, area));
   }
 
   has(leaf: PaintedLeaf): boolean {

@@ -18,7 +18,10 @@ const SHADE_PX = 1;
 /** Share of the view that is painted ahead around it, for whoever moves on. */
 const AHEAD = 0.25;
 
-/** The still part of a scene, cached in tiles. */
+/** Leaves in an area, or all, in paint order. */
+type CollectLeaves = (area?: Rectangle) => PaintedLeaf[];
+
+/** A part of a scene's leaves, cached in tiles. */
 export class TileGrid {
   private readonly pool = new CanvasPool();
   private exponent: number | undefined;
@@ -29,8 +32,7 @@ export class TileGrid {
   /** Everything, small: what shows where no tile is complete. */
   private overview: Tile | undefined;
 
-  /** `collect` gives the leaves at rest, in an area or anywhere, in paint order. */
-  constructor(public collect: (area?: Rectangle) => PaintedLeaf[] = () => []) {}
+  constructor(private readonly collect: CollectLeaves) {}
 
   /** Nothing that was painted is worth showing any more. */
   reset(): void {
@@ -38,6 +40,16 @@ export class TileGrid {
     this.tiles.clear();
     this.older = [];
     this.overview = undefined;
+  }
+
+  /** Gives all that was painted to a grid of its own. */
+  splitOff(collect: CollectLeaves): TileGrid {
+    const grid = new TileGrid(collect);
+    ({ exponent: grid.exponent, tiles: grid.tiles, older: grid.older, overview: grid.overview } = this);
+    this.tiles = new Map();
+    this.older = [];
+    this.overview = undefined;
+    return grid;
   }
 
   dispose(): void {
@@ -62,17 +74,26 @@ export class TileGrid {
   work(vision: Rectangle, scale: number, budget: Budget): boolean {
     this.scale = scale;
     this.refreshCover(vision);
-    const isFirst = this.isBlank(vision);
+    if (this.isBlank(vision)) {
+      this.older = [this.createView(vision, scale)];
+      return false;
+    }
     for (const tile of this.tilesIn(vision))
       if (!tile.isCurrent(scale) && !tile.work(scale, this.collect, budget)) return false;
     this.dropOlder();
-    // Whoever waits for the first picture doesn't wait for more.
-    if (isFirst || !this.workOnOverview(budget)) return false;
+    if (!this.workOnOverview(budget)) return false;
     const wide = grownBy(vision, AHEAD * Math.min(vision.width, vision.height));
     this.dropOutside(wide);
     return this.tilesIn(wide).every(
       (tile) => tile.isCurrent(scale) || tile.work(scale, this.collect, budget),
     );
+  }
+
+  /** The first picture. Tiles would take longer: they show more than the view, and share many shapes. */
+  private createView(vision: Rectangle, scale: number): Tile {
+    const view = new Tile(grownBy(vision, 1 / scale), this.pool);
+    view.work(scale, this.collect, { leaves: Infinity });
+    return view;
   }
 
   /** Paints all of an area, however long it takes. */

@@ -95,6 +95,20 @@ describe('the cameraman', () => {
     expect(heard).toEqual([]);
   });
 
+  it('goes where it is told after a pinch whose end never came', () => {
+    const { screen, cameraman, phases, touch } = setUp(DeviceType.Touch);
+    const [a, b] = [
+      { x: 300, y: 300 },
+      { x: 500, y: 300 },
+    ];
+    touch(Kind.TouchStart, a);
+    touch(Kind.TouchStart, a, b);
+    cameraman.cancelCurrentContinuityEvent();
+    cameraman.transformCamera({ centerX: 70 });
+    expect([screen.camera.centerX, screen.isTransition]).toEqual([70, false]);
+    expect(phases).toEqual([CameraTransformation.Begin, CameraTransformation.End]);
+  });
+
   it('draws from the first point when a finger rests before it moves', () => {
     const { heard, touch } = setUp(DeviceType.Touch);
     touch(Kind.TouchStart, { x: 1, y: 1 });

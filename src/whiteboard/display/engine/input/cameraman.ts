@@ -111,6 +111,9 @@ export class CameramanImplement implements CameramanFace {
 
   cancelCurrentContinuityEvent(): void {
     this.continuity.cancel();
+    // Whoever takes the page element away also takes the end of a pinch.
+    this.sorter?.cancel();
+    this.completeGroup();
   }
 
   setCameraBorder(partial: Partial<CameraBorder>): CameraBorder {
@@ -179,6 +182,7 @@ export class CameramanImplement implements CameramanFace {
   private onContinuityCancel(event: EngineEvent): void {
     tell(this.events, event);
     this.handTool.handlePreviousEvent(event);
+    this.endDrag();
     this.sorter?.cancel();
   }
 

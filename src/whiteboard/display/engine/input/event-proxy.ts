@@ -30,7 +30,7 @@ const COMPOSING_KEY = 229;
 
 /** Ms in which an element stays where it is. */
 const FRAME_MS = 16;
-const UNMEASURED = { left: 0, top: 0, measuredAt: -Infinity };
+const UNMEASURED = { left: 0, top: 0, zoom: 1, measuredAt: -Infinity };
 
 type Listener = (event: EngineEvent) => void;
 
@@ -49,7 +49,7 @@ export class EventProxyImplement {
   private binding: AbortController | undefined;
   /** The press that is followed over the whole page until its end. */
   private press: AbortController | undefined;
-  /** Of the mouse, when the press began. */
+  /** Of the mouse, when it began the press. */
   private pressedButtons = 0;
   /** Keys that are down, by their codes. */
   private readonly keys = new Map<string, KeyboardEvent>();
@@ -91,7 +91,7 @@ export class EventProxyImplement {
     const isMainButton = event.pointerType !== 'mouse' || event.button === 0;
     if (!isMainButton || this.isTaken(event)) return;
     this.press ??= this.followPress();
-    this.pressedButtons = event.buttons;
+    this.pressedButtons = event.pointerType === 'mouse' ? event.buttons : 0;
     this.pushPointer(event);
   };
 
@@ -193,8 +193,8 @@ export class EventProxyImplement {
   }
 
   private positioned(event: MouseEvent, kind: Kind): EngineEvent {
-    const { left, top } = this.measureCorner(event.timeStamp);
-    const [x, y] = [event.clientX - left, event.clientY - top];
+    const { left, top, zoom } = this.measureCorner(event.timeStamp);
+    const [x, y] = [(event.clientX - left) / zoom, (event.clientY - top) / zoom];
     const { width, height } = this.screen;
     return {
       kind,
@@ -207,10 +207,12 @@ export class EventProxyImplement {
   }
 
   /** Measuring makes the page lay itself out, and a pen sends many points in a frame. */
-  private measureCorner(now: number): { left: number; top: number } {
+  private measureCorner(now: number): typeof UNMEASURED {
     if (now - this.corner.measuredAt >= FRAME_MS) {
-      const { left, top } = this.element!.getBoundingClientRect();
-      this.corner = { left, top, measuredAt: now };
+      const { left, top, width } = this.element!.getBoundingClientRect();
+      // A host page may fit the whole classroom into its place by a transformation.
+      const zoom = width / this.element!.offsetWidth || 1;
+      this.corner = { left, top, zoom, measuredAt: now };
     }
     return this.corner;
   }

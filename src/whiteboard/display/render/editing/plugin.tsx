@@ -100,11 +100,11 @@ export class PluginImplement {
 /** By identifier: the plugins that are on a screen now. */
 const mounted = new Map<string, PluginImplement>();
 
-const instanceOf = ({ payload }: ComponentImplement) => mounted.get((payload as PluginComponent).identifier);
+const instanceOf = ({ identifier }: PluginComponent) => mounted.get(identifier);
 
 export const hitPlugin: HitTest = ({ context }, component, x, y, hitMargin) => {
   if (context.disalbeImageHit || !(component.payload as PluginComponent).selectable) return false;
-  const instance = instanceOf(component);
+  const instance = instanceOf(component.payload as PluginComponent);
   return instance !== undefined && (instance.plugin.hitTest?.(instance, x, y, hitMargin) ?? true);
 };
 
@@ -118,9 +118,10 @@ export function PluginRender({ payload, context, margin, origin, size, scale, cn
   const [instance] = useState(() => create(context.pluginManager as PluginManager, component));
   useEffect(() => {
     if (!instance) return undefined;
-    mounted.set(instance.identifier, instance);
+    // Where several screens show it, the first one answers for it.
+    if (!mounted.has(instance.identifier)) mounted.set(instance.identifier, instance);
     return () => {
-      mounted.delete(instance.identifier);
+      if (mounted.get(instance.identifier) === instance) mounted.delete(instance.identifier);
       instance.dispose();
     };
   }, [instance]);
@@ -134,6 +135,6 @@ PluginRender.willInterruptEvent = (
   component: ComponentImplement,
   event: Event,
 ): boolean => {
-  const instance = instanceOf(component);
+  const instance = instanceOf(component.payload as PluginComponent);
   return !instance || (instance.plugin.willInterruptEvent?.(instance, event) ?? false);
 };

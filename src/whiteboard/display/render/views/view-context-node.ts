@@ -11,12 +11,15 @@ import { AdminObserverId } from '../../../sync/engine/index';
 import { CameraBoundState, type CameramanImplement, type ScreenImplement } from '../../engine/index';
 import { CursorsManager } from '../cursors/cursors-manager';
 import { WhiteboardRender } from '../registry/whiteboard-render';
+import { ScenePreview } from './scene-preview';
 import { takeScreenshot } from './screenshot';
 import type { ViewImplement } from './view';
 import type { BoardViewsContext, BoardViewsParams } from './views-hub';
 
 /** Everything of the board that is drawn or felt hangs below an element of this class. */
 const ROOT_CLASS = 'pennet-whiteboard';
+
+const pathOf = (text: string): readonly string[] => text.split('/').filter(Boolean);
 
 export interface ViewContextNodeOptions {
   view: Pick<ViewImplement, 'state' | 'fireRenderDuration'>;
@@ -36,6 +39,7 @@ export class ViewContextNode {
   private cursors: CursorsManager | undefined;
   /** Holds back the cursors until the page has got its first picture. */
   private readonly cursorsTimer: ReturnType<typeof setTimeout>;
+  private readonly previews = new Map<HTMLElement, ScenePreview>();
   private isIdMasked = true;
   private areCursorsOff: boolean;
   private observerId: number;
@@ -125,14 +129,33 @@ export class ViewContextNode {
 
   generateScreenshot(scenePath?: string, width?: number, height?: number): Promise<string> {
     const { scenes } = this.options.context.applianceManager;
-    const path = scenePath?.split('/').filter(Boolean);
+    const path = scenePath === undefined ? undefined : pathOf(scenePath);
     const scene = path ? scenes.getScene(path) : scenes.currentScene;
     if (!scene) throw new Error(`cannot find scene with path ${JSON.stringify(scenePath)}`);
     return takeScreenshot(scene, this.options.viewsParams.urlInterrupter, width, height);
   }
 
+  /** Shows a page in an element, as this screen would show it if it were as small. */
+  scenePreview(
+    scenePath: string,
+    element: HTMLElement,
+    width = element.clientWidth,
+    height = element.clientHeight,
+  ): void {
+    const { screen } = this;
+    const share = Math.min(width / screen.width, height / screen.height);
+    const scale = screen.width && screen.height ? share * screen.camera.scale : 1;
+    this.preview(scenePath, element, { width, height }).screen.transformCamera({ ...screen.camera, scale });
+  }
+
+  /** Shows all of a page in an element. */
+  fillSceneSnapshot(scenePath: string, element: HTMLElement, width: number, height: number): void {
+    this.preview(scenePath, element, { width, height }).fit();
+  }
+
   release(): void {
     const { onCatchErrorWhenRender } = this.options.viewsParams;
+    for (const preview of this.previews.values()) preview.release();
     clearTimeout(this.cursorsTimer);
     if (onCatchErrorWhenRender) this.screen.removeRenderErrorCatchedListener(onCatchErrorWhenRender);
     this.screen.removeSizeUpdatedListener(this.onSizeUpdated);
@@ -180,6 +203,28 @@ export class ViewContextNode {
       screen.addRenderErrorCatchedListener(viewsParams.onCatchErrorWhenRender);
     screen.addSizeUpdatedListener(this.onSizeUpdated);
     return screen;
+  }
+
+  private preview(scenePath: string, element: HTMLElement, size: Size): ScenePreview {
+    const { context, viewsParams } = this.options;
+    const screen = viewsParams.rurorozir.createScene(viewsParams.logger).createScreen({
+      className: ROOT_CLASS,
+      // Only looked at: what belongs to a member's work stays with the view.
+      context: {
+        ...this.screen.context,
+        observerId: AdminObserverId,
+        disableOthersSelectingBox: true,
+        updateCursorClass: () => {},
+        textareaHub: undefined,
+      },
+      engines: context.engines.enginesList,
+    });
+    this.previews.get(element)?.release();
+    const onRelease = () => void this.previews.delete(element);
+    const path = pathOf(scenePath);
+    const preview = new ScenePreview({ screen, path, element, size, context, onRelease });
+    this.previews.set(element, preview);
+    return preview;
   }
 
   private createContext(): ViewScreenContext {

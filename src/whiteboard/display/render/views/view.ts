@@ -10,6 +10,7 @@ import {
   type ViewFace,
   type ViewStateOptions,
 } from '../../../contract';
+import { isSameCamera } from '../../engine/camera/camera';
 import type { CameramanImplement, ScreenImplement } from '../../engine/index';
 import { textOfPath } from '../registry/whiteboard-render';
 import { CallbacksImplement } from './callbacks';
@@ -34,9 +35,6 @@ export interface ViewOptions {
 const followsCamera = (mode: ViewVisionMode): boolean =>
   mode === ViewVisionMode.Writable || mode === ViewVisionMode.FollowSceneAndCamera;
 const followsScene = (mode: ViewVisionMode): boolean => mode !== ViewVisionMode.Freedom;
-
-const isSameCamera = (a: CameraStateRecord, b: CameraStateRecord): boolean =>
-  a.centerX === b.centerX && a.centerY === b.centerY && a.scale === b.scale;
 
 /** The board in one page element. */
 export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewFace {
@@ -131,6 +129,13 @@ export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewF
   }
   refreshRender(): void {
     this.node.refreshRender();
+  }
+  /** The size is the element's own unless told otherwise. */
+  scenePreview(scenePath: string, element: HTMLElement, width?: number, height?: number): void {
+    this.node.scenePreview(scenePath, element, width, height);
+  }
+  fillSceneSnapshot(scenePath: string, element: HTMLElement, width: number, height: number): void {
+    this.node.fillSceneSnapshot(scenePath, element, width, height);
   }
   generateScreenshot(scenePath?: string, width?: number, height?: number): Promise<string> {
     return this.node.generateScreenshot(scenePath, width, height);

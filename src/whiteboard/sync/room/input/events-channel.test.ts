@@ -2,7 +2,8 @@ import { describe, expect, it } from 'vitest';
 import { RurorozirEventKind as Kind } from '../../../contract';
 import { EventsChannel, InputRoute } from './events-channel';
 
-const { MouseDown: down, MouseMove: move, MouseUp: up, SortedTouchStart: touch, SortedTouchEnd: lift } = Kind;
+const { MouseDown: down, MouseMove: move, MouseUp: up, MouseLeave: leave } = Kind;
+const { SortedTouchStart: touch, SortedTouchEnd: lift } = Kind;
 
 type Step = readonly [view: 'a' | 'b', kind: Kind] | 'pen' | 'eraser' | 'release b';
 
@@ -60,6 +61,11 @@ describe('the input of several views', () => {
       'begins nothing when the tool changes right before the end of a press',
       [['a', down], 'eraser', ['a', up], ['a', move]],
       ['pen start', 'pen cancel', 'eraser mouseMove'],
+    ],
+    [
+      'tells the new tool that the pointer leaves',
+      [['a', move], 'eraser', ['a', leave]],
+      ['eraser mouseLeave'],
     ],
     [
       'is that of the view that was pressed first',

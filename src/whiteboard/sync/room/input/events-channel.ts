@@ -99,5 +99,7 @@ export class EventsChannel {
     if (this.isPressed) previous?.onCancel?.(event, input);
     // Touch has no hover that would switch the route first; and what is up already begins nothing.
     if (isDown(event) || (this.isPressed && !isUp(event))) output?.onStart?.(event, input);
+    // No hover follows a pointer that has left: the others would see it there for good.
+    else if (event.kind === Kind.MouseLeave) output?.onEvent?.(event, input);
   }
 }

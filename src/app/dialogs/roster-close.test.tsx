@@ -1,0 +1,23 @@
+import { act, renderHook } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { CoreContext } from '../../stores';
+import { Member } from '../../stores/testing/member';
+import type { BoardContext } from '../../stores/contract';
+import { Role } from '../../wire/rest';
+import { useRosterClose } from './useRosterClose';
+
+test.each([
+  ['a teacher who pointed with the laser goes on with it', Role.teacher, 'laser'],
+  ['a student who may not write has no tool', Role.student, ''],
+])('%s', (_name, role, tool) => {
+  const { store } = Member.offline('tom', { role });
+  const { boardStore } = store;
+  const room = { state: { memberState: { currentApplianceName: 'laserPointer' } } };
+  vi.spyOn(boardStore, 'room', 'get').mockReturnValue(room as BoardContext['room']);
+  const { result } = renderHook(() => useRosterClose('list'), {
+    wrapper: ({ children }) => <CoreContext value={store}>{children}</CoreContext>,
+  });
+  act(() => boardStore.setTool('register'));
+  act(() => result.current());
+  expect(boardStore.currentSelector).toBe(tool);
+});
