@@ -6,6 +6,9 @@ import { chromiumPath, FAKE_MEDIA } from './tools/chromium.js';
 /** Test files run side by side, and a camera has one size for all: who changes it takes the last one. */
 const TWO_CAMERAS = '--use-fake-device-for-media-stream=device-count=2';
 
+/** What a page shows "soon" may take its time on a busy machine. */
+const PATIENCE = { timeout: 15_000 };
+
 const units = ['src/**', 'local-services/**', 'shell/**', 'scripts/**', 'tools/**'];
 
 export default defineConfig({
@@ -37,6 +40,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'browser',
+          expect: { poll: PATIENCE },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -54,6 +58,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'class',
+          expect: { poll: PATIENCE },
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           testTimeout: 60_000,

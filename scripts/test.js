@@ -27,17 +27,32 @@ await Promise.all([
 ]);
 for (const report of failed) console.error(`\n${report}`);
 
-const results = path.join(ROOT, 'dist', 'test-results.json');
-rmSync(results, { force: true });
-const args = ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${results}`];
-const { code } = await run(bin('vitest'), args);
+/**
+ * One after the other: pages that draw, play and talk need the machine's time, and three lessons at once
+ * fill it. `npx vitest run --project class` runs one of them alone.
+ */
+const RUNS = [
+  ['--project', 'node', '--project', 'dom'],
+  ['--project', 'browser'],
+  ['--project', 'class', '--maxWorkers', '3'],
+];
 
-const { numPassedTests = 0, numFailedTests = 0 } = existsSync(results)
-  ? JSON.parse(readFileSync(results, 'utf8'))
-  : {};
-const broken = numFailedTests + failed.length;
-console.log(`\n${numPassedTests + CHECKS.length - failed.length} passed, ${broken} failed`);
-process.exit(code === 0 && broken === 0 && numPassedTests > 0 ? 0 : 1);
+const results = path.join(ROOT, 'dist', 'test-results.json');
+let passed = CHECKS.length - failed.length;
+let broken = failed.length;
+for (const selection of RUNS) {
+  rmSync(results, { force: true });
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${results}`];
+  const { code } = await run(bin('vitest'), ['run', ...selection, ...reporters]);
+  const { numPassedTests = 0, numFailedTests = 0 } = existsSync(results)
+    ? JSON.parse(readFileSync(results, 'utf8'))
+    : {};
+  passed += numPassedTests;
+  // A run that broke off counts, also when no test of it failed.
+  broken += numFailedTests || (code === 0 && numPassedTests > 0 ? 0 : 1);
+}
+console.log(`\n${passed} passed, ${broken} failed`);
+process.exit(broken === 0 ? 0 : 1);
 
 /** Chromium, and a font with Chinese letters, from the system's own packages where that is possible. */
 async function installBrowser() {
@@ -50,10 +65,14 @@ async function installBrowser() {
     console.log(`Installing ${packages.join(' and ')} …`);
     const env = { DEBIAN_FRONTEND: 'noninteractive' };
     await run('apt-get', ['update', '-qq'], { quiet: true, env });
-    const { code, output } = await run('apt-get', ['install', '-y', '-qq', ...packages], {
-      quiet: true,
-      env,
-    });
+    const { code, output } = await run(
+      'apt-get',
+      ['install', '-y', '-qq', '--no-install-recommends', ...packages],
+      {
+        quiet: true,
+        env,
+      },
+    );
     if (code !== 0) stop(`${packages.join(' and ')} can't be installed:\n${output.trim()}`);
   } else if (!chromiumPath()) {
     stop('The tests need Chromium: install it, or set CHROMIUM to the path of one.');

@@ -29,8 +29,6 @@ interface SceneRecords {
   /** Without screens. */
   readonly streamList: EduStream[];
   readonly screenShareStreamList: EduStream[];
-  /** The user's camera. */
-  getStreamBy(userUuid: string): EduStream | undefined;
   updateStreamList(streams: EduStream[]): void;
   /** True while the local user is in the media channel. */
   joiningRTC: boolean;

@@ -12,7 +12,6 @@ import type { EduStream, EduUser } from '../../session-core/room/records';
 import { AsyncMutex } from '../async-mutex';
 import type { RoomInfo, ShareWindowItem } from '../contract';
 import { IntervalHost } from '../interval-host';
-import { ListIndex } from '../list-index';
 import type { MediaOwner } from './owner';
 
 /** Small enough for a class of tiles. */
@@ -26,8 +25,6 @@ const NOT_BUSY = {
   closingStudentCamera: false,
   loadingStudentMicrophone: false,
 };
-
-const streamKey = (userUuid: string, source: EduVideoSourceType): string => `${source} ${userUuid}`;
 
 /** Who is in the class and what they send, as the service says it, and the own devices. */
 export abstract class SceneState extends IntervalHost {
@@ -57,10 +54,6 @@ export abstract class SceneState extends IntervalHost {
   _roomManager?: EduClassroomManager;
   readonly mutex = { camera: new AsyncMutex(), microphone: new AsyncMutex() };
   startTime = 0;
-  private readonly users = new ListIndex<EduUser>(({ userUuid }) => userUuid);
-  private readonly streams = new ListIndex<EduStream>(({ userInfo, videoSourceType }) =>
-    streamKey(userInfo.userUuid, videoSourceType),
-  );
 
   constructor(readonly appStore: MediaOwner) {
     super();
@@ -182,12 +175,15 @@ export abstract class SceneState extends IntervalHost {
   }
 
   getUserBy(userUuid: string): EduUser | undefined {
-    return this.users.find(this.userList, userUuid);
+    return this.userList.find((user) => user.userUuid === userUuid);
   }
 
   /** The user's camera, for screens have streams of their own. */
   getStreamBy(userUuid: string): EduStream | undefined {
-    return this.streams.find(this._streamList, streamKey(userUuid, EduVideoSourceType.camera));
+    return this.streamList.find(
+      ({ userInfo, videoSourceType }) =>
+        userInfo.userUuid === userUuid && videoSourceType === EduVideoSourceType.camera,
+    );
   }
 
   isLocalStream({ userInfo }: EduStream): boolean {

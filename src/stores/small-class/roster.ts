@@ -1,19 +1,42 @@
 import { computed, makeObservable } from 'mobx';
-import { EduRoleType, EduRoleTypeEnum } from '../../session-core';
+import { EduRoleType, EduRoleTypeEnum, EduVideoSourceType } from '../../session-core';
 import type { EduStream, EduUser } from '../../session-core/room/records';
-import type { RosterUserInfo, StreamInfo } from '../contract';
+import type { RoomInfo, RosterUserInfo, StreamInfo } from '../contract';
 import type { RoomStore } from '../room';
 import { HandsUp } from './hands-up';
-import { type Look, Seats } from './seats';
+
+/** What rows depend on besides their users and cameras. */
+interface Look {
+  viewer: RoomInfo;
+  podium: ReadonlySet<string>;
+  /** Who may write on the board. */
+  granted: ReadonlySet<string>;
+  stars: ReadonlyMap<string, number>;
+}
+
+interface KnownRow {
+  row: RosterUserInfo;
+  camera?: EduStream;
+  look: Look;
+}
+
+/** Whether a row made for another look would be the same now. */
+const suits = ({ row, look: { viewer } }: KnownRow, look: Look): boolean =>
+  viewer === look.viewer &&
+  row.onPodium === look.podium.has(row.uid) &&
+  row.whiteboardGranted === look.granted.has(row.uid) &&
+  row.stars === (look.stars.get(row.uid) ?? 0);
 
 /** The roster's rows and the tiles of the podium. */
 export abstract class SmallClassRoster extends HandsUp {
-  private readonly seats = new Seats();
+  /** A record is replaced when its user changes, and the row goes with it. */
+  private readonly knownRows = new WeakMap<EduUser, KnownRow>();
 
   constructor(roomStore: RoomStore) {
     super(roomStore);
-    makeObservable<this, 'look'>(this, {
+    makeObservable<this, 'cameraStreams' | 'look'>(this, {
       look: computed,
+      cameraStreams: computed,
       rosterUserList: computed,
       bigClassUserList: computed,
       localUserRosterInfo: computed,
@@ -33,7 +56,7 @@ export abstract class SmallClassRoster extends HandsUp {
   get localUserRosterInfo(): RosterUserInfo {
     const { userUuid, userName } = this.roomStore.roomInfo;
     const listed = this.sceneStore.userList.find((user) => user.userUuid === userUuid);
-    if (listed) return this.rowOf(listed);
+    if (listed) return this.transformRosterUserInfo(listed, this.localRole, this.cameraStreams.get(userUuid));
     const stream = this.sceneStore.cameraEduStream;
     return {
       uid: userUuid,
@@ -83,6 +106,14 @@ export abstract class SmallClassRoster extends HandsUp {
     return role !== EduRoleTypeEnum.student || userUuid !== this.localUuid || !this.isCoVideo;
   }
 
+  /** The first one of each user. */
+  private get cameraStreams(): Map<string, EduStream> {
+    const cameras = this.sceneStore.streamList.filter(
+      ({ videoSourceType }) => videoSourceType === EduVideoSourceType.camera,
+    );
+    return new Map(cameras.toReversed().map((stream) => [stream.userInfo.userUuid, stream]));
+  }
+
   private get look(): Look {
     return {
       viewer: this.roomStore.roomInfo,
@@ -92,17 +123,24 @@ export abstract class SmallClassRoster extends HandsUp {
     };
   }
 
-  private rowOf(user: EduUser): RosterUserInfo {
-    return this.transformRosterUserInfo(user, this.localRole, this.sceneStore.getStreamBy(user.userUuid));
+  private rowsOf(roles: EduRoleType[]): RosterUserInfo[] {
+    const { localUuid, localRole, cameraStreams, look } = this;
+    const others = this.studentInfoList
+      .filter(({ role, userUuid }) => roles.includes(role) && userUuid !== localUuid)
+      .map((user) => this.rowOf(user, cameraStreams.get(user.userUuid), look));
+    return localRole === EduRoleTypeEnum.student ? [this.localUserRosterInfo, ...others] : others;
   }
 
-  private rowsOf(roles: EduRoleType[]): RosterUserInfo[] {
-    const { localUuid, localRole } = this;
-    const others = this.seats
-      .follow(this.studentInfoList, this.sceneStore.streamList, this.look)
-      .filter(({ user }) => roles.includes(user.role) && user.userUuid !== localUuid)
-      .map((seat) => (seat.row ??= this.rowOf(seat.user)));
-    return localRole === EduRoleTypeEnum.student ? [this.localUserRosterInfo, ...others] : others;
+  /** Most messages change one person of hundreds: only that row is made again. */
+  private rowOf(user: EduUser, camera: EduStream | undefined, look: Look): RosterUserInfo {
+    const known = this.knownRows.get(user);
+    if (known && known.camera === camera && (known.look === look || suits(known, look))) {
+      known.look = look;
+      return known.row;
+    }
+    const row = this.transformRosterUserInfo(user, this.localRole, camera);
+    this.knownRows.set(user, { row, camera, look });
+    return row;
   }
 
   private starsOf(userUuid: string): number {

@@ -1,7 +1,12 @@
-import { runInAction } from 'mobx';
-import { expect, test } from 'vitest';
+import { autorun, runInAction } from 'mobx';
+import { expect, test, vi } from 'vitest';
+import { EduLogger } from '../../session-core';
+import { applyEntry } from '../../session-core/room/commands';
 import type { EduUser } from '../../session-core/room/records';
+import type { EduEntryResult } from '../../session-core/room/scene-api';
 import { Role } from '../../wire/rest';
+import { listenToClass } from '../room/class-events';
+import { Visit } from '../room/visit';
 import { Member } from '../testing/member';
 
 const user = (name: string, role: EduUser['role'] = 'audience'): EduUser => ({
@@ -68,4 +73,46 @@ test.each([
 ])('private conversation: %s', (_name, streamGroups, somebody, own) => {
   const { small } = memberIn('amy', Role.student, { streamGroups }, []);
   expect([small.hasPrivateConversation, small.inPrivateConversation]).toEqual([somebody, own]);
+});
+
+/** A teacher with an open roster, in a class that hears what the test says. */
+async function openRoster(names: string[]) {
+  EduLogger.setLogLevel('None');
+  const { room, small, store, uuid } = Member.offline('tom', { role: Role.teacher });
+  const classroom = store.eduManager.createClassroom({ roomUuid: 'math4', roomName: 'math' });
+  listenToClass(room, new Visit(), classroom);
+  const data = classroom.data!;
+  const own = { uuid, name: 'tom', role: 'host', streamUuid: '1', streams: [], properties: {} };
+  data.setLocalData({ user: own } as unknown as EduEntryResult);
+  const made = vi.spyOn(small, 'transformRosterUserInfo');
+  autorun(() => small.rosterUserList);
+  let seqId = 0;
+  const hear = async (cmd: number, message: object) => {
+    made.mockClear();
+    applyEntry(data, { seqId: ++seqId, cmd, data: message });
+    await new Promise(setImmediate);
+    return made.mock.results.map(({ value }) => value as object);
+  };
+  await hear(0, { users: names.map((name) => ({ ...user(name), state: 1 })), roomProperties: {} });
+  return { small, hear };
+}
+
+const camera = { streamUuid: '7', videoSourceType: 1, videoState: 1, state: 1, fromUser: user('n150') };
+const properties = (changeProperties: object) => ({ changeProperties });
+
+test('a message makes one row again, however many people are in the class', async () => {
+  const { small, hear } = await openRoster(Array.from({ length: 300 }, (_, i) => `n${i}`));
+  const changes: [cmd: number, message: object, row: object][] = [
+    [20, { onlineUsers: [{ ...user('n150'), userProperties: { camera: 1 } }] }, { cameraDevice: true }],
+    [40, camera, { cameraEnabled: true }],
+    [4, properties(handsUp([], ['n150'])), { onPodium: true }],
+    [4, properties({ students: { n1502: { reward: 2 }, n12: { reward: 0 } } }), { stars: 2 }],
+    [40, { ...camera, state: 0 }, { cameraEnabled: false }],
+  ];
+  for (const [cmd, message, row] of changes) {
+    expect(await hear(cmd, message)).toEqual([expect.objectContaining({ uid: 'n1502', ...row })]);
+    expect(small.rosterUserList[150]).toMatchObject(row);
+  }
+  expect(await hear(20, { offlineUsers: [{ ...user('n3'), state: 0 }] })).toEqual([]);
+  expect(small.rosterUserList).toHaveLength(299);
 });

@@ -100,11 +100,11 @@ export class PluginImplement {
 /** By identifier: the plugins that are on a screen now. */
 const mounted = new Map<string, PluginImplement>();
 
-const instanceOf = ({ identifier }: PluginComponent) => mounted.get(identifier);
+const instanceOf = ({ payload }: ComponentImplement) => mounted.get((payload as PluginComponent).identifier);
 
 export const hitPlugin: HitTest = ({ context }, component, x, y, hitMargin) => {
   if (context.disalbeImageHit || !(component.payload as PluginComponent).selectable) return false;
-  const instance = instanceOf(component.payload as PluginComponent);
+  const instance = instanceOf(component);
   return instance !== undefined && (instance.plugin.hitTest?.(instance, x, y, hitMargin) ?? true);
 };
 
@@ -135,6 +135,6 @@ PluginRender.willInterruptEvent = (
   component: ComponentImplement,
   event: Event,
 ): boolean => {
-  const instance = instanceOf(component.payload as PluginComponent);
+  const instance = instanceOf(component);
   return !instance || (instance.plugin.willInterruptEvent?.(instance, event) ?? false);
 };
