@@ -9,6 +9,9 @@ const TWO_CAMERAS = '--use-fake-device-for-media-stream=device-count=2';
 /** What a page shows "soon" may take its time on a busy machine. */
 const PATIENCE = { timeout: 15_000 };
 
+/** Ms. On such a machine a test with the real services takes many times longer than usual. */
+const TIMEOUTS = { testTimeout: 60_000, hookTimeout: 60_000 };
+
 const units = ['src/**', 'local-services/**', 'shell/**', 'scripts/**', 'tools/**'];
 
 export default defineConfig({
@@ -23,6 +26,7 @@ export default defineConfig({
         test: {
           name: 'node',
           environment: 'node',
+          ...TIMEOUTS,
           include: units.map((folder) => `${folder}/*.test.ts`),
           exclude: ['**/*.browser.test.ts'],
         },
@@ -61,8 +65,7 @@ export default defineConfig({
           expect: { poll: PATIENCE },
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...TIMEOUTS,
         },
       },
     ],

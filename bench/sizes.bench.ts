@@ -37,11 +37,15 @@ async function measure(origin: string): Promise<Row[]> {
   await page.keyboard.press('Enter');
   await page.getByText('Device Setting').waitFor();
   const classroom = await loaded();
+  await page.getByRole('button', { name: 'Finish' }).click();
+  await page.locator('#pennet').waitFor();
+  const board = await loaded();
   await page.goto(`${origin}/record.html`);
   const recorder = await loaded();
   return [
     { name: 'home page', value: kilobytes(home), note: 'scripts, gzipped; 300 kB at most' },
     { name: 'classroom, when it is launched', value: kilobytes(classroom) },
+    { name: 'whiteboard, when the class is entered', value: kilobytes(board) },
     { name: 'host page before a launch', value: kilobytes(recorder) },
   ];
 }

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
-import { buildAll, checkNode, installPackages, ROOT } from './prepare.js';
+import { buildAll, checkNode, installPackages, ROOT, stop } from './prepare.js';
 
 // Prints the measured figures: all of them, or those whose file name holds a word given.
 checkNode();
@@ -8,17 +8,22 @@ await installPackages();
 await buildAll();
 process.chdir(ROOT);
 
+const ENDING = '.bench.ts';
+const all = readdirSync('bench').filter((name) => name.endsWith(ENDING));
+const wanted = process.argv.slice(2);
+const files = all.filter((name) => !wanted.length || wanted.some((word) => name.includes(word)));
+if (!files.length) stop(`There are: ${all.map((name) => path.basename(name, ENDING)).join(', ')}`);
+
 const { createServer } = await import('vite');
+// It only runs TypeScript here and serves no page.
 const vite = await createServer({
-  server: { middlewareMode: true, hmr: false, watch: null },
+  configFile: false,
+  server: { middlewareMode: true, ws: false, watch: null },
+  optimizeDeps: { noDiscovery: true },
   appType: 'custom',
 });
-const wanted = process.argv.slice(2);
-const files = readdirSync('bench').filter(
-  (name) => name.endsWith('.bench.ts') && (!wanted.length || wanted.some((word) => name.includes(word))),
-);
 for (const file of files) {
-  console.log(`\n${path.basename(file, '.bench.ts')}`);
+  console.log(`\n${path.basename(file, ENDING)}`);
   const { default: measure } = await vite.ssrLoadModule(`/bench/${file}`);
   const rows = await measure();
   const width = Math.max(...rows.map(({ name }) => name.length));

@@ -42,9 +42,21 @@ export function run(command, args, { quiet = false, env = {} } = {}) {
   });
 }
 
+/** Node says the one, the bundler the other. */
+const isDiskFull = (output) => /ENOSPC|No space left/i.test(output);
+
 const hashOf = (text) => createHash('sha256').update(text).digest('hex');
 
 const readText = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '');
+
+/** What npm has kept serves first, unasked. It may be older than a version wanted here: then npm asks. */
+async function installFromLock() {
+  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+  const install = (...options) =>
+    run(npm, ['ci', '--loglevel=warn', '--no-audit', '--no-fund', ...options], { quiet: true });
+  const result = await install('--prefer-offline');
+  return /ETARGET/.test(result.output) ? install() : result;
+}
 
 /** Installs the packages unless those of this very lock file are there. */
 export async function installPackages() {
@@ -52,14 +64,10 @@ export async function installPackages() {
   const wanted = hashOf(readText(path.join(ROOT, 'package-lock.json')));
   if (readText(stamp) === wanted) return;
   console.log('Installing packages …');
-  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
-  const { code, output } = await run(npm, ['ci', '--loglevel=error', '--no-audit', '--no-fund'], {
-    quiet: true,
-  });
-  if (code !== 0) {
-    if (/ENOSPC/.test(output)) stop('The disk is full: the packages need about 500 MB.');
-    stop(`The packages can't be installed:\n${output.trim()}`);
-  }
+  const { code, output } = await installFromLock();
+  // npm only warns of files that found no room, and calls it a success.
+  if (isDiskFull(output)) stop('The disk is full: the packages need about 500 MB.');
+  if (code !== 0) stop(`The packages can't be installed:\n${output.trim()}`);
   writeFileSync(stamp, wanted);
 }
 
@@ -82,7 +90,7 @@ export async function buildAll() {
   for (const config of CONFIGS) {
     const { code, output } = await run(process.execPath, [vite, 'build', '-c', config], { quiet: true });
     if (code !== 0)
-      stop(/ENOSPC/.test(output) ? 'The disk is full: the build needs about 50 MB.' : output.trim());
+      stop(isDiskFull(output) ? 'The disk is full: the build needs about 50 MB.' : output.trim());
   }
   writeFileSync(stamp, wanted);
 }

@@ -65,16 +65,12 @@ async function installBrowser() {
     console.log(`Installing ${packages.join(' and ')} …`);
     const env = { DEBIAN_FRONTEND: 'noninteractive' };
     await run('apt-get', ['update', '-qq'], { quiet: true, env });
-    const { code, output } = await run(
-      'apt-get',
-      ['install', '-y', '-qq', '--no-install-recommends', ...packages],
-      {
-        quiet: true,
-        env,
-      },
-    );
+    const install = ['install', '-y', '-qq', '--no-install-recommends', ...packages];
+    const { code, output } = await run('apt-get', install, { quiet: true, env });
     if (code !== 0) stop(`${packages.join(' and ')} can't be installed:\n${output.trim()}`);
   } else if (!chromiumPath()) {
     stop('The tests need Chromium: install it, or set CHROMIUM to the path of one.');
+  } else if (fontList.code === 0) {
+    console.log('No font here has Chinese letters: install one (fonts-noto-cjk on Debian).');
   }
 }

@@ -255,6 +255,20 @@ describe('the whiteboard service', () => {
 });
 
 describe('the log of a whiteboard', () => {
+  it('belongs to its class after a restart too', async () => {
+    const { folder, remove } = temporaryFolder();
+    const boardOf = async (room: string) => {
+      const services = await startServices({ DATA_DIR: folder });
+      const { data } = await new Person(services, 'tom', room, Role.teacher).checkIn();
+      await services.close();
+      return (data as unknown as CheckIn).board.boardId;
+    };
+    const [first, other, again] = [await boardOf('math'), await boardOf('art'), await boardOf('math')];
+    remove();
+    expect(again).toBe(first);
+    expect(other).not.toBe(first);
+  });
+
   it('survives a killed process with all that was confirmed, and drops a line cut in half', async () => {
     const { folder, remove } = temporaryFolder();
     const id = 'a'.repeat(32);

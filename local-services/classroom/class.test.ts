@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Role } from '../../src/wire/rest';
+import type { RoomMessage } from '../../src/wire/room';
 import type { Running } from '../main';
 import { Person } from '../testing/person';
 import { startServices } from '../testing/services';
@@ -11,18 +12,22 @@ afterAll(() => services.close());
 test('two people in a small class see exactly the messages of what they do', async () => {
   const tom = new Person(services, 'tom', 'math4', Role.teacher);
   const amy = new Person(services, 'amy');
+  // Before its time the class doesn't begin by itself.
+  await tom.checkIn({ startTime: Date.now() + 3_600_000 });
   await tom.join();
   await tom.stream('PUT', tom, tom.streamUuid, { streamName: 'main' });
   await amy.join();
   await amy.edu('POST', 'processes/handsUp/progress', { toUserUuid: tom.uuid });
   await tom.edu('POST', 'processes/handsUp/acceptance', { toUserUuid: amy.uuid });
   await tom.stream('PUT', amy, amy.streamUuid, { audioState: 0, generateToken: false });
+  await amy.hear(8);
   amy.socket!.terminate();
+  await tom.hear(10);
 
-  await tom.hear(11);
-  const first = { sequence: 3, cmd: 40 };
-  expect(tom.heard).toMatchObject([
-    first,
+  const { data } = await tom.call<{ list: RoomMessage[] }>('GET', tom.scenePath('sequences?nextId=1'));
+  expect(data.list).toMatchObject([
+    { cmd: 20, data: { onlineUsers: [{ userUuid: 'tom1', role: 'host' }], offlineUsers: [] } },
+    { cmd: 40, data: { streamUuid: tom.streamUuid, streamName: 'main', state: 1 } },
     { cmd: 4, data: { changeProperties: { students: { amy2: { name: 'amy', reward: 0 } } } } },
     { cmd: 20, data: { onlineUsers: [{ userUuid: 'amy2', role: 'audience' }], offlineUsers: [] } },
     { cmd: 4, data: { cause: { cmd: 501, data: { actionType: 1 } } } },
@@ -35,5 +40,8 @@ test('two people in a small class see exactly the messages of what they do', asy
     { cmd: 20, data: { offlineUsers: [{ userUuid: 'amy2', type: 1, streams: [{ state: 0 }] }] } },
     { cmd: 4, data: { changeProperties: { processes: { handsUp: { accepted: [] } } } } },
   ]);
-  expect(tom.heard.map(({ sequence }) => sequence)).toEqual([3, 4, 5, 6, 7, 8, 9, 10, 11]);
+  expect(data.list.map(({ sequence }) => sequence)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10]);
+  // Each hears what comes after its own entry, as it was numbered.
+  expect(tom.heard).toEqual(data.list.slice(1));
+  expect(amy.heard).toEqual(data.list.slice(4, 8));
 });

@@ -43,7 +43,8 @@ test('a class starts, ends and closes by its schedule; later its name opens a ne
   expect((await tom.checkIn({ startTime: 5, duration: 5 })).data).toMatchObject({ startTime, duration: 600 });
   await tom.join();
 
-  await shiftClock(60_000);
+  // Just before its start: the rest comes without anybody's doing.
+  await shiftClock(startTime - Date.now() - 300);
   await tom.until(() => tom.heard.at(-1)?.data.state === 1);
   await shiftClock(661_000);
   await tom.until(() => tom.heard.at(-1)?.data.state === 2);

@@ -34,6 +34,7 @@ test('a student can do nothing that is for teachers', async () => {
     ['DELETE', 'processes/handsUp/acceptance/all'],
     ['DELETE', 'processes/handsUp/progress', { toUserUuid: 'amy2' }],
     ['PUT', 'users/tom1/privateSpeech'],
+    ['DELETE', 'users/tom1/privateSpeech'],
     ['POST', 'from/tom1/chat', { message: 'I am Tom', type: 1 }],
   ];
   for (const [method, path, body] of attempts)
@@ -44,6 +45,7 @@ test('a student can do nothing that is for teachers', async () => {
     [amy, '0'],
   ] as const)
     expect((await amy.stream('PUT', owner, stream, {})).code).toBe(ReplyCode.notAllowed);
+  expect((await amy.stream('DELETE', tom, tom.streamUuid)).code).toBe(ReplyCode.notAllowed);
   expect(await snapshot(tom)).toEqual(before);
 });
 

@@ -3,20 +3,26 @@ import { once } from 'node:events';
 import path from 'node:path';
 import { FREE_PORTS, temporaryFolder } from './services';
 
+/** However a test ends, its end of the pipe closes, and the services with it. */
 const START = `
 import { runnerImport } from 'vite';
+process.stdin.once('close', () => process.exit()).resume();
 const entry = ${JSON.stringify(path.resolve(import.meta.dirname, '../cli.ts'))};
 const { module } = await runnerImport(entry, { configFile: false, logLevel: 'error' });
 await module.run(process.env, ['--test']);`;
 
+export interface ServiceProcess {
+  address: string;
+  child: ChildProcess;
+  end(signal: NodeJS.Signals): Promise<void>;
+}
+
 /** Services in a process and a folder of their own. A test may kill, stop and continue the process. */
-export async function startProcess(
-  env: Record<string, string>,
-): Promise<{ address: string; child: ChildProcess; end(signal: NodeJS.Signals): Promise<void> }> {
+export async function startProcess(env: Record<string, string>): Promise<ServiceProcess> {
   const { folder, remove } = temporaryFolder();
   const child = spawn(process.execPath, ['--input-type=module', '--eval', START], {
     env: { ...process.env, ...FREE_PORTS, DATA_DIR: folder, ...env },
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['pipe', 'pipe', 'inherit'],
   });
   const exited = once(child, 'exit').then(remove);
   let output = '';

@@ -9,9 +9,6 @@ import { noMedia } from './testing/media';
 
 const ROOM = { roomUuid: 'a/b?c#d%4', roomName: 'math' };
 
-// A lost connection takes seconds to come back, more on a busy machine.
-vi.setConfig({ testTimeout: 30_000 });
-
 let services: Running;
 beforeAll(async () => {
   EduLogger.setLogLevel('None');
@@ -92,6 +89,12 @@ test('the entry brings the token that later requests carry', async () => {
   expect(sent.mock.calls[0]![0]).toContain('/edu/v2/users/amy2/token');
   sent.mockRestore();
   await amy.leave();
+});
+
+test('messaging is entered with the token that the login brings', async () => {
+  const body = { code: 0, data: { rtmToken: 'of somebody else' } };
+  await ask('/test/answer', { match: 'POST /cn/scene/', body, times: 1 });
+  await expect(login('amy2')).rejects.toThrow('refused the login');
 });
 
 test('whoever was removed while the connection was away hears of it on the return', async () => {

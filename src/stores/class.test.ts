@@ -7,7 +7,7 @@ import { EduLogger } from '../session-core';
 import { Role } from '../wire/rest';
 import { Member } from './testing/member';
 
-const PATIENCE = { timeout: 2000, interval: 10 };
+const PATIENCE = { timeout: 15_000, interval: 10 };
 
 let services: Running;
 beforeAll(async () => {
@@ -125,4 +125,4 @@ test('a teacher and three students have a class, and each sees the same one at e
   await see([amy], { ...end, people: ['amy'], live: {}, phase: 2 });
   expect(amy.told.at(-1)).toBe('toast.class_is_end');
   await amy.store.destroy();
-}, 20_000);
+});

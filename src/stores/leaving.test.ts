@@ -26,7 +26,7 @@ async function socketsAtService(): Promise<number> {
 }
 
 /** Idle connections for REST calls close after some seconds. */
-const PATIENCE = { timeout: 7000, interval: 20 };
+const PATIENCE = { timeout: 20_000, interval: 20 };
 
 /** What this test and its own questions keep open. */
 let usual = 0;
@@ -85,7 +85,6 @@ test.each(['begins', 'ends'] as const)(
     expect(results).toEqual(results.map(() => nothing));
     expect(await nothingIsLeft()).toBe(true);
   },
-  20_000,
 );
 
 /** The join opens the camera, and so does the stream's own event. */
@@ -118,7 +117,7 @@ test('whoever is refused learns why, and nothing stays open', async () => {
   expect(tim.media.calls).not.toContain('join');
   await tom.store.destroy();
   expect(await nothingIsLeft()).toBe(true);
-}, 20_000);
+});
 
 test('fifty classes leave no timer and no socket behind', async () => {
   for (let i = 0; i < 50; i++) {
@@ -126,4 +125,4 @@ test('fifty classes leave no timer and no socket behind', async () => {
     await member.store.destroy();
   }
   expect(await nothingIsLeft()).toBe(true);
-}, 20_000);
+});

@@ -24,6 +24,12 @@ const isPictureMoving = async (page: Page) => {
   await expect.poll(time).toBeGreaterThan(start);
 };
 
+/** How the picture is turned in the end, by the page's rules and the player's own. */
+const isMirrored = (page: Page) =>
+  page
+    .locator('#stream-player video')
+    .evaluate((video) => new DOMMatrix(getComputedStyle(video).transform).a < 0);
+
 it('leads a student from the home page over the device test into the class, and back again', async () => {
   const { page } = await people.open(services().origin);
   await page.getByPlaceholder('Please input your name').fill('amy');
@@ -49,6 +55,10 @@ it('leads a student from the home page over the device test into the class, and 
     duration: 1800,
     courseWareList: [],
   });
+  await isPictureMoving(page);
+  expect(await isMirrored(page)).toBe(false);
+  await page.getByRole('checkbox', { name: 'mirror' }).click();
+  await expect.poll(() => isMirrored(page)).toBe(true);
   await isPictureMoving(page);
   expect(await barriers(page)).toEqual([]);
 

@@ -45,6 +45,9 @@ it('has a class, ends it and has the next one, as the README says', async () => 
 
   await join(page);
   expect(events()).toEqual(['the class is open']);
+  const sound = page.waitForResponse(`${services().origin}/pretest_audio.mp3`);
+  await page.getByRole('button', { name: 'Test' }).click();
+  expect((await sound).ok()).toBe(true);
   await page.getByText('Leave').click();
   await expect.poll(events).toEqual(['the class is open', 'the class is over']);
   expect(await page.locator('#classroom').innerHTML()).toBe('');

@@ -1,6 +1,7 @@
-import { writeFile } from 'node:fs/promises';
-import path from 'node:path';
-import { build } from 'vite';
+import { Role, RoomType } from '../../src/wire/rest';
+import type { Person } from '../support/browser';
+import { writePage } from '../support/page';
+import type { Services } from '../support/services';
 
 /** 800 by 600, so that points are easy to name. */
 const PAGE = `<!doctype html><title>board</title>
@@ -10,20 +11,37 @@ const PAGE = `<!doctype html><title>board</title>
 <script src="/settings.js"></script>
 <script type="module" src="./board.js"></script>`;
 
-/** Builds a page that has the board with its store, and nothing of the classroom around it. */
-export async function writeBoardPage(folder: string): Promise<void> {
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    // With the checks that the model makes of itself during development.
-    define: { 'process.env.NODE_ENV': '"development"' },
-    build: {
-      outDir: folder,
-      emptyOutDir: false,
-      minify: false,
-      target: 'es2022',
-      lib: { entry: 'tests/board/in-page.ts', formats: ['es'], fileName: 'board' },
-    },
+/**
+ * Builds a page that has the board with its store, and nothing of the classroom around it. During
+ * development the model makes checks of itself.
+ */
+export function writeBoardPage(
+  folder: string,
+  mode: 'development' | 'production' = 'development',
+): Promise<void> {
+  return writePage(folder, PAGE, {
+    define: { 'process.env.NODE_ENV': JSON.stringify(mode) },
+    oxc: { jsx: { runtime: 'automatic', development: mode === 'development' } },
+    build: { lib: { entry: 'tests/board/in-page.ts', formats: ['es'], fileName: 'board' } },
   });
-  await writeFile(path.join(folder, 'index.html'), PAGE);
+}
+
+/** Joins a board of a small class in that page, and shows it. */
+export async function comeToBoard(
+  services: Services,
+  { page }: Person,
+  name: string,
+  boardId: string,
+  userRole: Role = Role.student,
+): Promise<void> {
+  const visitor = {
+    boardId,
+    boardToken: await services.token('board', { room: boardId, user: name }),
+    userUuid: name,
+    userName: name,
+    userRole,
+    roomType: RoomType.smallClass,
+  };
+  await page.waitForFunction(() => 'openBoard' in globalThis);
+  await page.evaluate((who) => openBoard(who), visitor);
 }

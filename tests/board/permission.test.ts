@@ -25,7 +25,7 @@ const standOf = ({ page }: Painter) =>
     tool: board.currentSelector,
     mode: board.room!.state.broadcastState.mode,
     isWritable: board.room!.isWritable,
-    told: toasts.splice(0),
+    told: toasts,
   }));
 
 it('lets a student write while the teacher allows it, whatever else happens on the board', async () => {
@@ -38,7 +38,8 @@ it('lets a student write while the teacher allows it, whatever else happens on t
   await tom.grant('amy');
   await amy.canWrite();
   const writing = { tools: ['selection', 'pen', 'register'], mode: 'freedom', isWritable: true };
-  await expect.poll(() => standOf(amy)).toMatchObject({ ...writing, tool: 'selection' });
+  const accepted = 'toast.teacher_accept_whiteboard';
+  await expect.poll(() => standOf(amy)).toMatchObject({ ...writing, tool: 'selection', told: [accepted] });
 
   await amy.tool('pen');
   await amy.page.mouse.move(100, 100);
@@ -54,13 +55,13 @@ it('lets a student write while the teacher allows it, whatever else happens on t
   await amy.page.waitForFunction(() => board.currentPage === 4);
   await amy.drag([100, 100], [300, 300]);
   for (const painter of [tom, amy]) await painter.see({ init: 1, 1: 0, 2: 0, 3: 1 });
-  expect(await standOf(amy)).toMatchObject({ ...writing, tool: 'pen', told: [] });
+  expect(await standOf(amy)).toMatchObject({ ...writing, tool: 'pen', told: [accepted] });
 
   await tom.page.evaluate(() => board.revokeBoardPermission('amy'));
   await amy.canWrite(false);
   await expect
     .poll(() => standOf(amy))
-    .toMatchObject({ ...reading, told: ['toast.teacher_cancel_whiteboard'] });
+    .toMatchObject({ ...reading, told: [accepted, 'toast.teacher_cancel_whiteboard'] });
   expect((await standOf(tom)).told).toEqual([
     'toast.granted_board_success',
     'toast.granted_board_success',
@@ -109,8 +110,11 @@ it.each(['at once', 'when the line is there'])(
         () => 'joined',
         (error: Error) => error.message,
       );
-      if (who.moment !== 'at once')
+      if (who.moment !== 'at once') {
+        // Its code comes with the first join.
+        while (!board.boardClient) await new Promise((resolve) => setTimeout(resolve));
         await new Promise((resolve) => board.boardClient!.once('onPhaseChanged', resolve));
+      }
       await board.leave();
       return joining;
     }, visitor);

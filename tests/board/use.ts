@@ -1,18 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { afterAll, beforeAll, vi } from 'vitest';
-import { temporaryFolder } from '../../local-services/testing/services';
-import { Role, RoomType } from '../../src/wire/rest';
+import { vi } from 'vitest';
+import type { Role } from '../../src/wire/rest';
 import type { Person, PersonOptions } from '../support/browser';
 import type { Services } from '../support/services';
-import { writeBoardPage } from './board-page';
+import { usePage } from '../support/use';
+import { comeToBoard, writeBoardPage } from './board-page';
 
-/** That page for all tests of a file, as the services want to know of it. */
-export function useBoardPage(): { PAGE_DIR: string } {
-  const { folder, remove } = temporaryFolder();
-  beforeAll(() => writeBoardPage(folder));
-  afterAll(remove);
-  return { PAGE_DIR: folder };
-}
+export const useBoardPage = () => usePage(writeBoardPage);
 
 export const newBoardId = (): string => randomUUID().replaceAll('-', '');
 
@@ -80,7 +74,7 @@ export class Painter {
   }
 }
 
-/** Runs in a page. Where a line's edge fades, the last shade depends on how often it was painted. */
+/** Runs in a page. Where a curve's edge fades, its shades depend on the canvas that it was painted on. */
 async function areAlike(pictures: string[]): Promise<boolean> {
   const faintest = 32;
   const pixelsOf = async (picture: string) => {
@@ -117,22 +111,13 @@ export async function paint(
   services: Services,
   people: { open(url: string, options?: PersonOptions): Promise<Person> },
   name: string,
-  { boardId, role = Role.student, script, ...options }: Place,
+  { boardId, role, script, ...options }: Place,
 ): Promise<Painter> {
   const person = await people.open(services.origin, options);
   if (script) {
     await person.context.addInitScript(script);
     await person.page.reload();
   }
-  const visitor = {
-    boardId,
-    boardToken: await services.token('board', { room: boardId, user: name }),
-    userUuid: name,
-    userName: name,
-    userRole: role,
-    roomType: RoomType.smallClass,
-  };
-  await person.page.waitForFunction(() => 'openBoard' in globalThis);
-  await person.page.evaluate((who) => openBoard(who), visitor);
+  await comeToBoard(services, person, name, boardId, role);
   return new Painter(person);
 }

@@ -8,8 +8,8 @@ import { enter } from './entering';
 const services = useServices({ env: { GRACE_SECONDS: '2' } });
 const people = usePeople();
 
-/** Ms. The machine may be busy with other tests. */
-const PATIENCE = { timeout: 15_000 };
+/** Ms. The machine may be busy with other tests, and three people enter at once. */
+const PATIENCE = { timeout: 30_000 };
 
 const MINUTE = 60_000;
 
@@ -151,6 +151,17 @@ it(
       await person.page.getByRole('button', { name: 'Confirm' }).last().click();
       await isHome(person);
     }
+    // The room itself is kept for a while, and that amy may not come back.
+    await expect
+      .poll(() => services().state(), PATIENCE)
+      .toEqual({
+        rooms: ['math4'],
+        timers: 0,
+        sockets: 0,
+        rtm: { sockets: 0, timers: 0 },
+        rtc: { channels: { math4: { removed: [expect.any(Number)], seats: [] } }, connections: 0 },
+        board: {},
+      });
   },
   LESSON_TIMEOUT,
 );

@@ -1,8 +1,20 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { Role } from '../../src/wire/rest';
 import { launchBrowser, type Person } from '../support/browser';
 import { usePeople, useServices } from '../support/use';
-import { captured, hears, openClass, sees, seesMuted, seesNothingOf, untilTold, useClassPage } from './use';
+import {
+  captured,
+  enter,
+  hears,
+  hearsNextBeep,
+  openClass,
+  sees,
+  seesMuted,
+  seesNothingOf,
+  untilTold,
+  useClassPage,
+} from './use';
 
 const services = useServices({ env: useClassPage() });
 const people = usePeople();
@@ -17,10 +29,9 @@ afterAll(() => manyCameras.close());
 const open = () => people.open(services().origin, { browser: manyCameras });
 const all = (persons: Person[], look: (person: Person) => Promise<unknown>) => Promise.all(persons.map(look));
 
-it('shows everybody what somebody does with camera and microphone', async () => {
+it('shows everybody the chosen camera, and nothing while it is off', async () => {
   const { tom, amy, ben } = await openClass({ room: 'devices', open });
   await all([tom, ben], (viewer) => sees(viewer, 'amy'));
-  await all([tom, ben], (listener) => hears(listener, 'amy'));
 
   await amy.page.evaluate(() => member.scene.muteVideo('amy2'));
   await all([tom, ben], (viewer) => seesNothingOf(viewer, 'amy'));
@@ -44,12 +55,30 @@ it('shows everybody what somebody does with camera and microphone', async () => 
   });
   await all([tom, ben], (viewer) => sees(viewer, 'amy'));
   expect(await captured(amy, 'video')).not.toContain(chosen);
+});
 
-  await amy.page.evaluate(() => member.scene.muteAudio('amy2'));
-  await all([tom, ben], (viewer) => seesMuted(viewer, 'amy'));
-  expect(await captured(amy, 'audio')).toEqual([]);
-  await amy.page.evaluate(() => member.scene.unmuteAudio('amy2'));
-  await all([tom, ben], (listener) => hears(listener, 'amy'));
+it('lets the class hear the chosen microphone, and nothing while it is off', async () => {
+  const [tom, amy] = [await open(), await open()];
+  await enter(tom, 'tom', Role.teacher, 'microphones');
+  await enter(amy, 'amy', Role.student, 'microphones');
+  const choose = (wanted: string) =>
+    tom.page.evaluate((label) => {
+      const { pretestStore } = member.store;
+      const microphone = pretestStore.microphoneList.find((each) => each.label === label)!;
+      return pretestStore.changeMicrophone(microphone.deviceId);
+    }, wanted);
+  await hearsNextBeep(amy, 'tom');
+  await choose('Fake Audio Input 1');
+  expect(await captured(tom, 'audio')).toEqual(['Fake Audio Input 1']);
+  await hearsNextBeep(amy, 'tom');
+
+  await tom.page.evaluate(() => member.scene.muteAudio('tom1'));
+  await seesMuted(amy, 'tom');
+  await choose('Fake Audio Input 2');
+  expect(await captured(tom, 'audio')).toEqual([]);
+  await tom.page.evaluate(() => member.scene.unmuteAudio('tom1'));
+  expect(await captured(tom, 'audio')).toEqual(['Fake Audio Input 2']);
+  await hearsNextBeep(amy, 'tom');
 });
 
 it("lets the teacher switch a student's devices", async () => {

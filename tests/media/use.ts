@@ -1,8 +1,8 @@
-import { afterAll, beforeAll, expect } from 'vitest';
-import { temporaryFolder } from '../../local-services/testing/services';
+import { expect } from 'vitest';
 import type { StreamInfo, ToastEvents } from '../../src/stores/contract';
 import { Role } from '../../src/wire/rest';
 import type { Person } from '../support/browser';
+import { usePage } from '../support/use';
 import { comeToClass, writeClassPage } from './class-page';
 
 /** Ms. Two seconds suffice when the machine has nothing else to do. */
@@ -11,13 +11,7 @@ export const SOON = 15_000;
 /** New pictures that show that a video moves. */
 const MOVING = 3;
 
-/** The page for all tests of a file, as the services want to know of it. */
-export function useClassPage(): { PAGE_DIR: string } {
-  const { folder, remove } = temporaryFolder();
-  beforeAll(() => writeClassPage(folder));
-  afterAll(remove);
-  return { PAGE_DIR: folder };
-}
+export const useClassPage = () => usePage(writeClassPage);
 
 export async function enter(person: Person, name: string, role: Role, room: string): Promise<void> {
   await comeToClass(person, name, role, room);
@@ -76,15 +70,23 @@ const tileOf = (
     return tile && { audio: tile.audio, micVolume: tile.micVolume };
   }, name);
 
-/** The fake microphone beeps every second. */
+const levelOf = async (listener: Person, name: string): Promise<number> =>
+  (await tileOf(listener, name))?.micVolume ?? 0;
+
 export const hears = (listener: Person, name: string, timeout = SOON) =>
   expect
-    .poll(async () => (await tileOf(listener, name))?.micVolume, {
-      timeout,
-      interval: 30,
-      message: `"${name}" is heard`,
-    })
+    .poll(() => levelOf(listener, name), { timeout, interval: 30, message: `"${name}" is heard` })
     .toBeGreaterThan(0);
+
+/** Between two beeps of the fake microphone the line isn't quite silent. */
+const BEEP = 0.1;
+
+/** Waits for a pause first, so that it is no beep from before. */
+export async function hearsNextBeep(listener: Person, name: string): Promise<void> {
+  const options = { timeout: SOON, interval: 30, message: `a beep of "${name}"` };
+  await expect.poll(() => levelOf(listener, name), options).toBeLessThan(BEEP);
+  await expect.poll(() => levelOf(listener, name), options).toBeGreaterThan(BEEP);
+}
 
 export const seesMuted = (viewer: Person, name: string, timeout = SOON) =>
   expect

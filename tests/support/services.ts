@@ -1,12 +1,7 @@
-import { spawn, type ChildProcess } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
-import { rmSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
-import path from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { build } from 'vite';
 import type { DropTarget, PushTarget, ReceivedKind } from '../../local-services/control';
-import { FREE_PORTS, startServices as start, temporaryFolder } from '../../local-services/testing/services';
+import { startProcess, type ServiceProcess } from '../../local-services/testing/process';
+import { startServices as start, temporaryFolder } from '../../local-services/testing/services';
 import type { Claims, Kind } from '../../local-services/tokens';
 import type { LocalServices } from '../../src/wire/settings';
 
@@ -136,48 +131,11 @@ export async function startServices({ env = {}, page }: ServiceOptions = {}): Pr
   return new Services(await readClientSettings(running.address), running.close);
 }
 
-/** A build of the services as they are now. It lies in the project, where the packages are found. */
-async function buildServices(): Promise<string> {
-  const folder = path.resolve(`dist/test-services-${randomUUID()}`);
-  await build({ configFile: 'vite.services.config.ts', logLevel: 'warn', build: { outDir: folder } });
-  return folder;
-}
-
-/** Resolves with the address once the process says that the classroom is open. */
-function launch(folder: string, env: Environment): Promise<{ child: ChildProcess; origin: string }> {
-  const cli = pathToFileURL(path.join(folder, 'cli.js'));
-  // However the test ends, its end of the pipe closes, and the process with it.
-  const script = `
-    import { run } from ${JSON.stringify(cli)};
-    process.stdin.once('close', () => process.exit()).resume();
-    await run(process.env, ['--test']);`;
-  const args = ['--input-type=module', '--eval', script];
-  const child = spawn(process.execPath, args, { env: { ...process.env, ...env } });
-  let output = '';
-  return new Promise((resolve, reject) => {
-    const read = (chunk: Buffer) => {
-      output += String(chunk);
-      const origin = /classroom is open:\s+(\S+)/.exec(output)?.[1];
-      if (origin) resolve({ child, origin });
-    };
-    child.stdout.on('data', read);
-    child.stderr.on('data', read);
-    child.once('exit', (code) => reject(new Error(`the services ended with ${code}: ${output}`)));
-  });
-}
-
-const ended = (child: ChildProcess) =>
-  new Promise<void>((resolve) => {
-    if (child.exitCode !== null || child.signalCode !== null) resolve();
-    else child.once('exit', () => resolve());
-  });
-
 /** The services as a process of their own, which can be ended and stalled. */
 export class ServicesProcess extends Services {
   constructor(
     settings: LocalServices,
-    private child: ChildProcess,
-    private readonly built: string,
+    private process: ServiceProcess,
     private readonly env: Environment,
     tidy: () => void,
   ) {
@@ -188,45 +146,39 @@ export class ServicesProcess extends Services {
   }
 
   get pid(): number {
-    return this.child.pid!;
+    return this.process.child.pid!;
   }
 
   /** Ends it at once, without a chance to tidy up. */
   async kill(): Promise<void> {
-    this.child.kill('SIGKILL');
-    await ended(this.child);
+    await this.process.end('SIGKILL');
   }
 
   /** Starts it again after `kill`, on the same port and the same files. */
   async restart(): Promise<void> {
     const { port, reportPort, cdnPort } = this.settings;
     const ports = { PORT: `${port}`, REPORT_PORT: `${reportPort}`, CDN_PORT: `${cdnPort}` };
-    ({ child: this.child } = await launch(this.built, { ...this.env, ...ports }));
+    this.process = await startProcess({ ...this.env, ...ports });
   }
 
   /** A stalled line: sockets stay open and nothing answers, until `resume`. */
   stall(): void {
-    this.child.kill('SIGSTOP');
+    this.process.child.kill('SIGSTOP');
   }
 
   resume(): void {
-    this.child.kill('SIGCONT');
+    this.process.child.kill('SIGCONT');
   }
 }
 
 export async function spawnServices(env: Environment = {}): Promise<ServicesProcess> {
-  const built = await buildServices();
   const { folder, remove } = temporaryFolder();
-  const tidy = () => {
-    remove();
-    rmSync(built, { recursive: true, force: true });
-  };
-  const variables = { ...FREE_PORTS, DATA_DIR: folder, ...env };
+  const variables = { DATA_DIR: folder, ...env };
   try {
-    const { child, origin } = await launch(built, variables);
-    return new ServicesProcess(await readClientSettings(origin), child, built, variables, tidy);
+    const running = await startProcess(variables);
+    return new ServicesProcess(await readClientSettings(running.address), running, variables, remove);
   } catch (error) {
-    tidy();
+    remove();
     throw error;
   }
 }

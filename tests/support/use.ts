@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { temporaryFolder } from '../../local-services/testing/services';
 import { closeBrowser, openPerson, type Person, type PersonOptions } from './browser';
 import { startServices, type ServiceOptions, type Services } from './services';
 
@@ -20,6 +21,14 @@ export function useServices(options?: ServiceOptions): () => Services {
   });
   afterAll(() => services.close());
   return () => services;
+}
+
+/** A page of the tests' own, written once for all tests of a file: the setting that has the services show it. */
+export function usePage(write: (folder: string) => Promise<void>): { PAGE_DIR: string } {
+  const { folder, remove } = temporaryFolder();
+  beforeAll(() => write(folder));
+  afterAll(remove);
+  return { PAGE_DIR: folder };
 }
 
 /** People leave after each test, which fails when anything went wrong in one of their pages. */

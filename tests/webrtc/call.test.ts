@@ -139,6 +139,15 @@ it('sends the microphone as loud as it is set', async () => {
   await expect.poll(() => loudest(1500), { timeout: 10_000 }).toBeGreaterThan(0.01);
 });
 
+/** The gateway loses what user 1 sends or user 2 receives, and refuses the first try to make it good. */
+async function loseMedia(room: string, { page }: Person, uid: number): Promise<void> {
+  const match = uid === 1 ? 'rtc PUBLISH' : 'rtc SUBSCRIBE';
+  await services().stage({ match, result: 'failed', times: 1 });
+  const p2pid = await page.evaluate(() => (client._highStream ?? client._remoteStream.get(1))!.pc.ID);
+  const message = { _type: 'ON_P2P_LOST', _message: { p2pid } };
+  await services().push('rtc', { room, user: `${uid}`, message });
+}
+
 it.each([
   ['sender', 1],
   ['receiver', 2],
@@ -148,21 +157,64 @@ it.each([
     const { anna, ben } = await call(who);
     const person = uid === 1 ? anna : ben;
     const told = await news(person);
-    await services().stage({
-      match: uid === 1 ? 'rtc PUBLISH' : 'rtc SUBSCRIBE',
-      result: 'failed',
-      times: 1,
-    });
-    const p2pid = await person.page.evaluate(() => {
-      const [connection] = [client._highStream, ...client._remoteStream.values()].filter(Boolean);
-      return connection!.pc.ID;
-    });
-    const message = { _type: 'ON_P2P_LOST', _message: { p2pid } };
-    await services().push('rtc', { room: who, user: `${uid}`, message });
+    await loseMedia(who, person, uid);
     await expect.poll(told, { timeout: 5000 }).toContain('media-reconnect-end 1');
     await seesAndHears(ben);
   },
 );
+
+it.each([
+  ['publishes', 1],
+  ['subscribes', 2],
+])('gives new media to somebody who %s again while his connection is lost', async (does, uid) => {
+  const { anna, ben } = await call(does);
+  const person = uid === 1 ? anna : ben;
+  const outcome = person.page.evaluate(async () => {
+    const other = await OrvanaRTC.createMicrophoneAudioTrack();
+    const state = () => (client._highStream ?? client._remoteStream.get(1))?.connectionState;
+    const isSending = Boolean(client._highStream);
+    while (state() !== 'disconnected') await new Promise((resolve) => setTimeout(resolve, 5));
+    await (isSending ? client.publish(other) : client.subscribe(client.remoteUsers[0]!, 'video'));
+    return state();
+  });
+  await loseMedia(does, person, uid);
+  expect(await outcome).toBe('connected');
+  // What was heard before is still played.
+  await seesAndHears(ben);
+});
+
+it('keeps no connection that the gateway has refused', async () => {
+  const [anna, ben] = [await enter('refused', 1), await enter('refused', 2)];
+  await ben.page.evaluate(() => client.removeAllListeners('user-published'));
+  const open = async (person: Person) =>
+    (await person.connections()).filter(({ state }) => state !== 'closed').length;
+  await services().stage({ match: 'rtc PUBLISH', result: 'failed', times: 1 });
+  await expect(publish(anna)).rejects.toThrow('UNEXPECTED_RESPONSE');
+  expect(await open(anna)).toBe(0);
+  await publish(anna);
+  await ben.page.waitForFunction(() => client.remoteUsers[0]?.hasVideo);
+  await services().stage({ match: 'rtc SUBSCRIBE', result: 'failed', times: 1 });
+  const subscribing = ben.page.evaluate(async () => {
+    await client.subscribe(client.remoteUsers[0]!, 'video');
+  });
+  await expect(subscribing).rejects.toThrow('UNEXPECTED_RESPONSE');
+  expect(await open(ben)).toBe(0);
+});
+
+it('knows how good the line is, and leaves when its page is closed', async () => {
+  const { anna, ben } = await call('line');
+  await ben.page.evaluate(
+    () =>
+      new Promise<void>((resolve) =>
+        client.on('network-quality', ({ downlinkNetworkQuality: quality }) => {
+          if (quality) resolve();
+        }),
+      ),
+  );
+  await expect.poll(() => ben.page.evaluate(() => client.getRTCStats().RTT)).toBeGreaterThan(0);
+  await anna.page.goto('about:blank');
+  await expect.poll(() => toldTo(ben)).toContain('user-left 1 LEAVE');
+});
 
 it('shows a shared screen beside the camera, and outlives its end', async () => {
   const { anna, ben } = await call('screen');
@@ -209,6 +261,11 @@ it('tells a living picture from a still one', async () => {
       clearInterval(timer || undefined);
       return { isActive, isQuick: Date.now() - start < 900 };
     }, isLiving);
+  const wrongKind = person.page.evaluate(async () => {
+    const microphone = await OrvanaRTC.createMicrophoneAudioTrack();
+    await OrvanaRTC.checkVideoTrackIsActive(microphone as never);
+  });
+  await expect(wrongKind).rejects.toThrow('INVALID_TRACK');
   expect(await check(true)).toEqual({ isActive: true, isQuick: true });
   expect(await check(false)).toEqual({ isActive: false, isQuick: false });
 });

@@ -1,6 +1,3 @@
-import { writeFile } from 'node:fs/promises';
-import path from 'node:path';
-import { build } from 'vite';
 import type {
   CameraVideoTrack,
   ClientConfig,
@@ -12,6 +9,7 @@ import type {
   RemoteUser,
 } from '../../src/webrtc-client';
 import type { Person } from '../support/browser';
+import { writePage } from '../support/page';
 import type { Services } from '../support/services';
 
 declare global {
@@ -37,20 +35,10 @@ const PAGE = `<!doctype html><title>client</title>
 </script>`;
 
 /** Builds a page that has the client and nothing else. */
-export async function writeClientPage(folder: string): Promise<void> {
-  await build({
-    configFile: false,
-    logLevel: 'warn',
-    build: {
-      outDir: folder,
-      emptyOutDir: false,
-      minify: false,
-      target: 'es2022',
-      lib: { entry: 'src/webrtc-client/index.ts', formats: ['es'], fileName: 'client' },
-    },
+export const writeClientPage = (folder: string): Promise<void> =>
+  writePage(folder, PAGE, {
+    build: { lib: { entry: 'src/webrtc-client/index.ts', formats: ['es'], fileName: 'client' } },
   });
-  await writeFile(path.join(folder, 'index.html'), PAGE);
-}
 
 /** Runs in the page. The client receives and plays everybody who sends. */
 function installClient(config: ClientConfig): void {

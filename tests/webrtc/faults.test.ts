@@ -18,6 +18,9 @@ beforeAll(async () => {
 });
 afterAll(() => services.close());
 
+const seeAndHear = (...persons: Person[]) =>
+  Promise.all(persons.map((person) => seesAndHears(person, PATIENCE)));
+
 /** Two people who see and hear each other. */
 async function call(channel: string) {
   // The page's requests fail while nobody answers them.
@@ -26,12 +29,9 @@ async function call(channel: string) {
   await join(services, anna, channel, 1);
   await join(services, ben, channel, 2);
   await Promise.all([publish(anna), publish(ben)]);
-  await Promise.all([seesAndHears(anna), seesAndHears(ben)]);
+  await seeAndHear(anna, ben);
   return { anna, ben };
 }
-
-const seeAndHear = (...persons: Person[]) =>
-  Promise.all(persons.map((person) => seesAndHears(person, PATIENCE)));
 
 const cut = (room: string, hold: number) => services.drop('rtc', { room, user: '1', hold });
 
@@ -39,7 +39,7 @@ it('lets picture and sound go on while the line to the gateway is cut for a mome
   const { anna, ben } = await call('blink');
   const told = (await toldTo(ben)).length;
   await cut('blink', 1000);
-  await seesAndHears(ben);
+  await seeAndHear(ben);
   await expect.poll(() => toldTo(anna)).toContain('connection-state-change RECONNECTING CONNECTED');
   await expect
     .poll(() => toldTo(anna), { timeout: PATIENCE })
@@ -72,6 +72,21 @@ it('sends both pictures of a camera that was published while the line was cut', 
       [client._highStream, client._lowStream].map((stream) => stream?.connectionState),
     );
   await expect.poll(states, { timeout: PATIENCE }).toEqual(['connected', 'connected']);
+});
+
+it('gives somebody his tracks who subscribed while the line was cut', async () => {
+  const { anna } = await call('asked');
+  await cut('asked', 1000);
+  await expect.poll(() => toldTo(anna)).toContain('connection-state-change RECONNECTING CONNECTED');
+  const subscribing = anna.page.evaluate(async () => {
+    const [ben] = client.remoteUsers;
+    await client.unsubscribe(ben!);
+    const tracks = await Promise.all([client.subscribe(ben!, 'audio'), client.subscribe(ben!, 'video')]);
+    for (const track of tracks) track.play(document.body);
+    return tracks.map((track) => track.getMediaStreamTrack(true).readyState);
+  });
+  expect(await subscribing).toEqual(['live', 'live']);
+  await seeAndHear(anna);
 });
 
 it('brings everybody back after the service was killed and started again', async () => {

@@ -5,7 +5,11 @@ import { join, openClient, publish } from './client-page';
 import { useClientPage } from './use';
 
 const VISITORS = 5;
-const ROUNDS = 4;
+const ROUNDS = 10;
+/** After these everybody has sent and received. */
+const FIRST_ROUNDS = 2;
+/** Ms. Half a minute of work on two busy cores, and then some. */
+const PATIENCE = 180_000;
 const CHANNEL = 'visits';
 /** The uid of somebody who stays. */
 const HOST = 100;
@@ -57,7 +61,18 @@ async function holdings({ page, context }: Person): Promise<Record<string, numbe
   return { ...Object.fromEntries(counts), timers: await page.evaluate(() => running.size) };
 }
 
-/** All visitors come, send and receive, and go, side by side and several times. */
+/** Less than before is fine: the browser cleans up when it likes. */
+async function grownSince(before: Record<string, number>, person: Person): Promise<string[]> {
+  const now = Object.entries(await holdings(person));
+  return now.flatMap(([name, count]) =>
+    count > before[name]! ? `${name}: ${before[name]} -> ${count}` : [],
+  );
+}
+
+/**
+ * All visitors come and go side by side, several times, and by turns one sends and the next receives.
+ * Each opens his camera and microphone only once: the browser takes longer for that than for all the rest.
+ */
 async function visit({ page }: Person, rounds: number): Promise<void> {
   const tokens: string[] = [];
   for (let uid = 1; uid <= VISITORS; uid++)
@@ -71,38 +86,49 @@ async function visit({ page }: Person, rounds: number): Promise<void> {
           await new Promise((resolve) => setTimeout(resolve, 10));
         }
       };
-      const visitOnce = async (visitor: typeof client, at: number) => {
-        await visitor.join(appId, channel, keys[at]!, at + 1);
-        const tracks = await OrvanaRTC.createMicrophoneAndCameraTracks({}, { encoderConfig: '180p_1' });
-        const [user] = await Promise.all([hostOf(visitor), visitor.publish(tracks)]);
+      const receive = async (visitor: typeof client) => {
+        const user = await hostOf(visitor);
         (await visitor.subscribe(user, 'video')).play(document.body);
         (await visitor.subscribe(user, 'audio')).play();
-        await visitor.leave();
-        for (const track of tracks) track.close();
       };
-      for (let round = 0; round < count; round++) await Promise.all(visitors.map(visitOnce));
+      const capture = () => OrvanaRTC.createMicrophoneAndCameraTracks({}, { encoderConfig: '180p_1' });
+      const captures = await Promise.all(visitors.map(capture));
+      const visitOnce = async (visitor: typeof client, at: number, round: number) => {
+        await visitor.join(appId, channel, keys[at]!, at + 1);
+        await ((at + round) % 2 ? visitor.publish(captures[at]!) : receive(visitor));
+        await visitor.leave();
+      };
+      for (let round = 0; round < count; round++)
+        await Promise.all(visitors.map((visitor, at) => visitOnce(visitor, at, round)));
+      for (const track of captures.flat()) track.close();
     },
     [services().settings.appId, CHANNEL, tokens, rounds, HOST] as const,
   );
 }
 
-it(`leaves nothing behind after ${VISITORS * ROUNDS} visits to a channel`, async () => {
-  const [anna, ben] = [await openClient(services(), people), await openClient(services(), people)];
-  await anna.page.evaluate((count) => {
-    const create = () => OrvanaRTC.createClient({ mode: 'live', codec: 'vp8', role: 'host' });
-    globalThis.visitors = Array.from({ length: count }, create);
-  }, VISITORS);
-  await anna.page.evaluate(countTimers);
-  await join(services(), ben, CHANNEL, HOST);
-  await publish(ben);
-  // He has better things to do than to look at them all.
-  await ben.page.evaluate(() => client.removeAllListeners('user-published'));
-  // What the page makes only once is there after the first visit.
-  await visit(anna, 1);
-  const idle = { ...(await holdings(anna)), timers: 0 };
-  await visit(anna, ROUNDS);
-  expect((await anna.connections()).filter(({ state }) => state !== 'closed')).toEqual([]);
-  expect((await anna.tracks()).filter(({ state }) => state === 'live')).toEqual([]);
-  // The log of a join is sent a while after it.
-  await expect.poll(() => holdings(anna), { timeout: 10_000 }).toEqual(idle);
-});
+it(
+  `leaves nothing behind after ${VISITORS * ROUNDS} visits to a channel`,
+  { timeout: PATIENCE },
+  async () => {
+    const [anna, ben] = [await openClient(services(), people), await openClient(services(), people)];
+    await anna.page.evaluate((count) => {
+      const create = () => OrvanaRTC.createClient({ mode: 'live', codec: 'vp8', role: 'host' });
+      globalThis.visitors = Array.from({ length: count }, create);
+    }, VISITORS);
+    await anna.page.evaluate(countTimers);
+    await join(services(), ben, CHANNEL, HOST);
+    await publish(ben);
+    // He has better things to do than to look at them all.
+    await ben.page.evaluate(() => client.removeAllListeners('user-published'));
+    // What the page makes only once is there after the first visits.
+    await visit(anna, FIRST_ROUNDS);
+    // Their sound lingers for a moment.
+    await expect.poll(() => holdings(anna)).toMatchObject({ AudioHandlers: 0 });
+    const idle = { ...(await holdings(anna)), timers: 0 };
+    await visit(anna, ROUNDS - FIRST_ROUNDS);
+    expect((await anna.connections()).filter(({ state }) => state !== 'closed')).toEqual([]);
+    expect((await anna.tracks()).filter(({ state }) => state === 'live')).toEqual([]);
+    // The log of a join is sent a while after it.
+    await expect.poll(() => grownSince(idle, anna), { timeout: 10_000 }).toEqual([]);
+  },
+);

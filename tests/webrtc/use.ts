@@ -1,15 +1,9 @@
-import { afterAll, beforeAll, vi } from 'vitest';
-import { temporaryFolder } from '../../local-services/testing/services';
+import { vi } from 'vitest';
 import type { Person } from '../support/browser';
+import { usePage } from '../support/use';
 import { writeClientPage } from './client-page';
 
-/** That page for all tests of a file, as the services want to know of it. */
-export function useClientPage(): { PAGE_DIR: string } {
-  const { folder, remove } = temporaryFolder();
-  beforeAll(() => writeClientPage(folder));
-  afterAll(remove);
-  return { PAGE_DIR: folder };
-}
+export const useClientPage = () => usePage(writeClientPage);
 
 async function received(person: Person) {
   const streams = (await person.connections()).flatMap(({ state, streams }) =>

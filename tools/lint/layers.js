@@ -17,6 +17,9 @@ const LAYERS = [
   ['src'],
 ];
 
+/** Programs of their own: what a page loads must not hold them. */
+const PROGRAMS = ['local-services', 'shell'];
+
 /** The order inside the two large libraries. What stands in none of these folders is the library's top. */
 const INNER = {
   'src/webrtc-client': [
@@ -52,7 +55,7 @@ function complaint(from, to) {
   const b = placeOf(to);
   if (!a || !b) return null;
   if (a.layer !== b.layer) {
-    if (b.rank < a.rank) return null;
+    if (b.rank < a.rank && !PROGRAMS.includes(b.layer)) return null;
     return `${a.layer} must not import ${b.layer}: layers import downwards only (tools/lint/layers.js)`;
   }
   if (!INNER[a.layer] || innerRank(a.layer, to) <= innerRank(a.layer, from)) return null;
@@ -69,8 +72,8 @@ const downwards = {
   create(context) {
     const root = context.cwd ?? process.cwd();
     const from = path.relative(root, context.filename).replaceAll(path.sep, '/');
-    // A test may reach for whatever it needs to stage its case.
-    if (/\.test\.tsx?$/.test(from)) return {};
+    // A test, and what stages its cases, may reach for whatever it needs.
+    if (/\.test\.tsx?$|\/testing\//.test(from)) return {};
     const check = (node) => {
       const source = node.source?.value;
       if (typeof source !== 'string' || !source.startsWith('.') || isTypeOnly(node)) return;

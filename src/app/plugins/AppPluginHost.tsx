@@ -8,7 +8,7 @@ import type { AppPlugin, AppPluginHandlers } from '../../stores/contract';
 import { CLASSROOM, Modal } from '../../ui-kit';
 import { pluginDependencies as dependencies } from './plugin-dependencies';
 
-interface AppPluginHostProps {
+export interface AppPluginHostProps {
   app: AppPlugin;
   /** Those of this app in the room. Later changes reach it through the room store. */
   properties?: Record<string, unknown>;

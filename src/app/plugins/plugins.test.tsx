@@ -2,6 +2,8 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { AppPlugin } from '../../stores/contract';
+// The layer loads it on demand, which takes long the first time.
+import './AppPluginHost';
 import { AppPluginLayer } from './AppPluginLayer';
 
 vi.mock('../../whiteboard', () => ({
@@ -31,33 +33,35 @@ const timer = {
   extAppWillUnload: vi.fn<AppPlugin['extAppWillUnload']>(),
   extAppRoomPropertiesDidUpdate: vi.fn<AppPlugin['extAppRoomPropertiesDidUpdate']>(),
 };
-const open = () => act(() => runInAction(() => void active.add(timer)));
+const open = async () => {
+  act(() => runInAction(() => void active.add(timer)));
+  await screen.findByText('Timer');
+};
 
 beforeEach(() => void vi.clearAllMocks());
 afterEach(cleanup);
 
-it('loads an app once for each window, with the properties of that moment', () => {
+it('loads an app once for each window, with the properties of that moment', async () => {
   render(<AppPluginLayer />);
-  open();
+  await open();
   act(() => runInAction(() => void (properties.left = 4)));
   fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
   expect(timer.extAppWillUnload).toHaveBeenCalledTimes(1);
-  open();
+  await open();
   expect(timer.extAppDidLoad.mock.calls.map(([, context]) => context.properties)).toEqual([
     { left: 5 },
     { left: 4 },
   ]);
 });
 
-it('keeps the classroom when an app fails', () => {
+it('keeps the classroom when an app fails', async () => {
   const report = vi.spyOn(console, 'error').mockReturnValue();
   for (const step of [timer.extAppDidLoad, timer.extAppWillUnload])
     step.mockImplementationOnce(() => {
       throw new Error('a bad app');
     });
-  open();
   const { unmount } = render(<AppPluginLayer />);
-  screen.getByText('Timer');
+  await open();
   unmount();
   expect(report).toHaveBeenCalledTimes(2);
 });

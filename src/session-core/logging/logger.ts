@@ -37,6 +37,11 @@ export class EduLogger {
     return [...clock, now.getMilliseconds()].join(':');
   }
 
+  /** A record as JSON, for a log line. While none is written it costs nothing. */
+  static textOf(record: unknown): string {
+    return EduLogger.logLevel === EduLogLevel.None ? '' : JSON.stringify(record);
+  }
+
   static debug(...args: unknown[]): void {
     EduLogger.log('DEBUG', ...args);
   }

@@ -66,3 +66,19 @@ test('somebody who stops and begins again while others are being received is rec
   finish();
   expect(await asked()).toEqual(['subscribe 1 video', 'subscribe 2 video']);
 });
+
+test('whoever begins to speak after the class was turned down is as soft as the others', async () => {
+  const { coordinator, asked } = start();
+  const volumes: Record<number, number> = {};
+  const speaker = (uid: number): RtcUser => {
+    const setVolume = (volume: number) => (volumes[uid] = volume);
+    return { uid, audioTrack: { isPlaying: false, play() {}, setVolume } } as unknown as RtcUser;
+  };
+  coordinator.addEduStreams([stream(1, true, true), stream(2, true, true)]);
+  coordinator.addRtcStream(speaker(1), 'audio');
+  await asked();
+  coordinator.changePlaybackVolume(30);
+  coordinator.addRtcStream(speaker(2), 'audio');
+  await asked();
+  expect(volumes).toEqual({ 1: 30, 2: 30 });
+});

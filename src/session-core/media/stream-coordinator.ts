@@ -9,6 +9,8 @@ import type { MediaKind, RtcClient, RtcUser } from './rtc';
  */
 const GATHERING = 10;
 
+const FULL_VOLUME = 100;
+
 interface CoordinatorEvents {
   /** A picture has begun to arrive, or has ended by our own wish. */
   'user-published': [user: RtcUser, mediaType: 'video'];
@@ -60,6 +62,7 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> implements Fac
   client?: Pick<RtcClient, 'subscribe' | 'unsubscribe'>;
   /** Who stopped sending since the last task began. The client has dropped these subscriptions. */
   private readonly dropped = { video: new Set<string>(), audio: new Set<string>() };
+  private playbackVolume = FULL_VOLUME;
 
   updateRtcClient(client: Pick<RtcClient, 'subscribe' | 'unsubscribe'>): void {
     this.client = client;
@@ -90,6 +93,12 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> implements Fac
 
   updateSubscribeOptions(options: SubscribeOptions): void {
     this.update(() => (this.subscribeOptions = { ...this.subscribeOptions, ...options }));
+  }
+
+  /** From 0 to 100. Whoever is heard later is as loud as the others. */
+  changePlaybackVolume(volume: number): void {
+    this.playbackVolume = volume;
+    for (const { audioTrack } of this.rtcAudioStreams.values()) audioTrack?.setVolume(volume);
   }
 
   makeSnapshot(): Snapshot {
@@ -210,6 +219,8 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> implements Fac
 
   private async takeAudio(user: RtcUser): Promise<void> {
     await this.client?.subscribe(user, 'audio');
-    if (user.audioTrack && !user.audioTrack.isPlaying) user.audioTrack.play();
+    const { audioTrack } = user;
+    audioTrack?.setVolume(this.playbackVolume);
+    if (!audioTrack?.isPlaying) audioTrack?.play();
   }
 }

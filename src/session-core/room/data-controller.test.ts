@@ -136,6 +136,22 @@ test('what was said while the connection was away is heard before the snapshot h
   expect(applied()).toEqual([]);
 });
 
+test('what was said is heard even when the service was away while it was asked for', async () => {
+  const ben = { userUuid: 'ben2', userName: 'ben', role: 'audience' } as UserRecord;
+  await room.join(10, { users: [ben] });
+  for (let i = 0; i < 3; i++) {
+    room.syncSequence.mockImplementationOnce(refuse);
+    room.syncSnapShot.mockImplementationOnce(refuse);
+  }
+  const chat = { cmd: 3, version: 1, data: { fromUser: ben, message: 'hi' } } as const;
+  room.syncSequence.mockResolvedValue({ list: [{ sequence: 11, ...chat }, numbered(12)] });
+  room.syncSnapShot.mockResolvedValue(snapshotAt(12, { users: [ben] }));
+  room.push(numbered(12));
+  await wait(3000);
+  expect(room.names()).toContain('room-chat-message');
+  expect(applied()).toEqual(['n12']);
+});
+
 test('a snapshot asked for while an older one is on its way is fetched as well', async () => {
   await room.join(10);
   let answer: (snapshot: ReturnType<typeof snapshotAt>) => void = () => {};

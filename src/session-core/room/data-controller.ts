@@ -60,7 +60,7 @@ export class EduDataController extends RoomModel {
   }
 
   appendBuffer(entry: RoomEntry): void {
-    EduLogger.info('Raw ChannelMessage, buffer ### ', JSON.stringify(entry));
+    EduLogger.info('Raw ChannelMessage, buffer ### ', EduLogger.textOf(entry));
     this.buffer.append(entry);
   }
 
@@ -100,16 +100,7 @@ export class EduDataController extends RoomModel {
   }
 
   async syncFromCurrentSequenceId(): Promise<void> {
-    for (let attempt = 0; attempt < SYNC_ATTEMPTS && !this.closed; attempt++) {
-      try {
-        await this.fetchMissed();
-        EduLogger.warn(`[EDU-STATE] [${this.tag}] [seqId] res syncSequence done`);
-        return;
-      } catch (error) {
-        EduLogger.warn('syncSequence ', String(error));
-      }
-    }
-    await this.fetchSnapshot(true);
+    if (!(await this.catchUp())) await this.fetchSnapshot(true);
   }
 
   async syncSequence(roomUuid: string, nextId: PageId, count?: number): Promise<{ list: RoomMessage[] }> {
@@ -152,7 +143,7 @@ export class EduDataController extends RoomModel {
     EduLogger.info(`[${this.tag}] [seqId] fetch bufferMap `, waitingIds, ' taskBuffer ', ready.length);
     if (missing) this.startSync(false);
     return ready.flatMap((entry) => {
-      EduLogger.info('[seqId] data ', JSON.stringify(entry));
+      EduLogger.info('[seqId] data ', EduLogger.textOf(entry));
       try {
         applyEntry(this, entry);
         return [];
@@ -175,6 +166,20 @@ export class EduDataController extends RoomModel {
     if (full) this.snapshotOwed = false;
     await (full ? this.syncFullSequence() : this.syncFromCurrentSequenceId());
     this.syncingData = false;
+  }
+
+  /** The messages themselves: a snapshot doesn't hold what was said meanwhile. */
+  private async catchUp(): Promise<boolean> {
+    for (let attempt = 0; attempt < SYNC_ATTEMPTS && !this.closed; attempt++) {
+      try {
+        await this.fetchMissed();
+        EduLogger.warn(`[EDU-STATE] [${this.tag}] [seqId] res syncSequence done`);
+        return true;
+      } catch (error) {
+        EduLogger.warn('syncSequence ', String(error));
+      }
+    }
+    return false;
   }
 
   private async fetchMissed(): Promise<void> {
@@ -203,7 +208,7 @@ export class EduDataController extends RoomModel {
 
   /** The timer's handle stays until the end, so that a retry makes no further one. */
   private async retrySnapshot(final: boolean): Promise<void> {
-    const came = await this.fetchSnapshot(final);
+    const came = (final && (await this.catchUp())) || (await this.fetchSnapshot(final));
     this.retryTimer = undefined;
     EduLogger.info(`[${this.tag}] [seqId] retryTimer ${came ? 'success' : 'failure'}`);
     // In a quiet class no message would come to apply it. A failure waits for one: then it pays again.

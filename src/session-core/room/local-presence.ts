@@ -119,9 +119,9 @@ export abstract class LocalPresence extends RoomRecord {
       `[EDU-STATE] upsertLocalStream: [${seqId}] type: `,
       type,
       ', data: ',
-      JSON.stringify(stream.stream),
+      EduLogger.textOf(stream.stream),
       ', operator: ',
-      JSON.stringify(operator),
+      EduLogger.textOf(operator),
     );
     const known = this.cached[type];
     const data = known ? this.renewed(known, stream) : this.firstOf(type, stream);

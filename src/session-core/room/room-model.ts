@@ -191,6 +191,6 @@ export class RoomModel extends LocalPresence {
   }
 
   private log(when: 'before' | 'after', { seqId }: Change, operation: string, records: object): void {
-    EduLogger.info(`[${this.tag}] ${when} [${seqId}]#${operation}: `, JSON.stringify(records));
+    EduLogger.info(`[${this.tag}] ${when} [${seqId}]#${operation}: `, EduLogger.textOf(records));
   }
 }

@@ -55,7 +55,7 @@ export class RoomRecord {
 
   fire<K extends keyof ClassroomEvents>(event: K, ...payload: ClassroomEvents[K]): void {
     if (event === 'local-user-removed')
-      EduLogger.info(' fire # local-user-removed ', JSON.stringify(payload[0]));
+      EduLogger.info(' fire # local-user-removed ', EduLogger.textOf(payload[0]));
     this.events.emit(event, ...payload);
   }
 
@@ -78,7 +78,7 @@ export class RoomRecord {
   /** Top-level keys replace their old value whole; the others stay. */
   setRoomProperties(changes: RoomPropertyRecord, operator?: ChangeOrigin, cause: ChangeOrigin = {}): void {
     this.roomProperties = { ...this.roomProperties, ...changes };
-    EduLogger.info('### setRoomProperties ', JSON.stringify(changes));
+    EduLogger.info('### setRoomProperties ', EduLogger.textOf(changes));
     this.announce({ operator: operator ?? NOBODY, cause });
   }
 
@@ -94,7 +94,7 @@ export class RoomRecord {
       else EduLogger.warn('refused property path ', key);
     }
     this.roomProperties = properties;
-    EduLogger.info('>>> setRoomBatchProperties ', JSON.stringify(changes));
+    EduLogger.info('>>> setRoomBatchProperties ', EduLogger.textOf(changes));
     this.announce({ operator, cause });
   }
 
@@ -104,7 +104,7 @@ export class RoomRecord {
       this.setRoomBatchProperties(changes, {}, cause);
       return;
     }
-    EduLogger.error('updateBatchRoomProperties#[reached invalid chars]: ', JSON.stringify(changes));
+    EduLogger.error('updateBatchRoomProperties#[reached invalid chars]: ', EduLogger.textOf(changes));
   }
 
   updateClassroomAttrs(attributes: RoomPropertyRecord): void {

@@ -11,7 +11,7 @@ import {
   type ViewMode,
 } from '../../whiteboard';
 import type { JoinRoomOptions, RoomCallbacks, RoomCallbackTable } from '../../whiteboard/contract/displayer';
-import type { Color } from '../../whiteboard/contract/records';
+import { FIRST_COLOR, leftWhileJoining, withoutToken } from './join-options';
 
 export interface BoardClientEvents extends Pick<
   RoomCallbacks,
@@ -32,12 +32,7 @@ export interface BoardClientOptions {
   appIdentifier?: string;
 }
 
-/** What everybody begins with: the red pen, laid aside. */
-export const FIRST_COLOR: Color = [252, 58, 63];
 const FIRST_TEXT_SIZE = 24;
-
-/** For the log. */
-export const withoutToken = ({ roomToken: _roomToken, ...shown }: JoinRoomOptions) => shown;
 
 /** The classroom's door to the whiteboard: one room, joined once. */
 export class BoardClient extends Emitter<BoardClientEvents> {
@@ -133,7 +128,7 @@ export class BoardClient extends Emitter<BoardClientEvents> {
   }
 
   private assertWanted(): void {
-    if (this.isDestroyed) throw new Error('the board was left while it was being joined');
+    if (this.isDestroyed) throw leftWhileJoining();
   }
 
   private get joined(): RoomImplement | undefined {

@@ -1,3 +1,5 @@
+// Now, not when the whiteboard comes: by then all stores have observables.
+import '../../base/own-mobx';
 import { actionBound, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { reportService } from '../../services/report-service';
@@ -6,17 +8,10 @@ import { ApplianceNames, RoomPhase, ViewMode } from '../../whiteboard/contract/e
 import type { JoinRoomOptions } from '../../whiteboard/contract/displayer';
 import type { GlobalState, RoomStateRecord } from '../../whiteboard/contract/records';
 import type { AppStore, BoardAccess, BoardStore as PublicBoardStore } from '../contract';
-import { BoardClient, FIRST_COLOR, withoutToken } from './board-client';
+import type { BoardClient } from './board-client';
 import { BoardCourseware } from './courseware';
 import { CursorTool } from './cursor-tool';
-
-/** Everybody joins able to write; those without permission give it back when the join is complete. */
-const JOINING = {
-  isWritable: true,
-  disableDeviceInputs: true,
-  disableCameraTransform: true,
-  disableAutoResize: false,
-} as const;
+import { FIRST_COLOR, JOINING, leftWhileJoining, withoutToken } from './join-options';
 
 const usersOf = ({ grantUsers }: GlobalState): string[] =>
   Array.isArray(grantUsers) ? (grantUsers as string[]) : [];
@@ -34,6 +29,8 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
   whiteboardContainer?: HTMLElement;
   /** What the room was last asked for and hasn't answered yet. */
   private askedWritable?: boolean;
+  /** Ends a join that still waits for the whiteboard's code. */
+  private leaving = new AbortController();
 
   constructor(appStore: AppStore) {
     super(appStore);
@@ -91,11 +88,8 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
 
   /** Whoever was in another room before leaves it. */
   async aClassJoinBoard(options: JoinRoomOptions): Promise<void> {
+    const client = await this.makeClient();
     const previous = this.boardClient;
-    const client = new BoardClient({
-      identity: this.userRole === EduRoleTypeEnum.teacher ? 'host' : 'guest',
-      appIdentifier: this.appStore.params.config.orvanaPennetAppId,
-    });
     this.follows(client);
     await previous?.destroy().catch((error: unknown) => BizLogger.warn('[board] old room', error));
     BizLogger.info('[breakout board] join', withoutToken(options));
@@ -122,6 +116,8 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
   /** Also during a join, which then ends by itself. */
   async leave(): Promise<void> {
     const { boardClient, room } = this;
+    this.leaving.abort(leftWhileJoining());
+    this.leaving = new AbortController();
     try {
       await boardClient?.destroy();
     } finally {
@@ -240,6 +236,17 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
       report({ result: false, errCode: GenericErrorWrapper(error).message });
       throw error;
     }
+  }
+
+  /** The whiteboard's code comes with the first join: the device test doesn't need it. */
+  private async makeClient(): Promise<BoardClient> {
+    const { signal } = this.leaving;
+    const { BoardClient } = await import('./board-client');
+    signal.throwIfAborted();
+    return new BoardClient({
+      identity: this.userRole === EduRoleTypeEnum.teacher ? 'host' : 'guest',
+      appIdentifier: this.appStore.params.config.orvanaPennetAppId,
+    });
   }
 
   private follows(client: BoardClient): void {

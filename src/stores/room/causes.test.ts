@@ -3,6 +3,8 @@ import type { SubscribeOptions } from '../../session-core/media/contract';
 import type { AppPlugin } from '../contract';
 import { Member } from '../testing/member';
 import { handleCause } from './causes';
+import { listenToClass } from './class-events';
+import { Visit } from './visit';
 
 const group = {
   users: [{ userUuid: 'amy2' }],
@@ -62,4 +64,25 @@ test('an app hears of its own properties only', () => {
   expect(extAppRoomPropertiesDidUpdate).not.toHaveBeenCalled();
   change({}, { io_002etimer: timer });
   expect(extAppRoomPropertiesDidUpdate).toHaveBeenCalledExactlyOnceWith(timer, 'set');
+});
+
+test('an app that fails does not keep the class from beginning', async () => {
+  const { room, scene, store } = Member.offline('amy');
+  const extAppRoomPropertiesDidUpdate = vi.fn<() => void>(() => {
+    throw new Error('broken');
+  });
+  store.uiStore.addAppPlugin({
+    appIdentifier: 'timer',
+    extAppRoomPropertiesDidUpdate,
+  } as unknown as AppPlugin);
+  const classroom = store.eduManager.createClassroom({ roomUuid: 'math4', roomName: 'math' });
+  listenToClass(room, new Visit(), classroom);
+  const roomProperties = { extApps: { timer: {} } };
+  classroom.emit('classroom-property-updated', {
+    classroom: { roomInfo: {}, roomStatus: { courseState: 1 }, roomProperties },
+    operator: { cmd: 7 },
+    cause: {},
+  });
+  await vi.waitFor(() => expect(scene.classState).toBe(1));
+  expect(extAppRoomPropertiesDidUpdate).toHaveBeenCalledOnce();
 });

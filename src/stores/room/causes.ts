@@ -97,7 +97,7 @@ function catchUp(store: RoomStore, change: Change): void {
 /** What a change of the room's properties means, by the reason that came with it. */
 export function handleCause(store: RoomStore, { cmd, data = {} }: Cause, change: Change): void {
   if (cmd === undefined) return catchUp(store, change);
-  EduLogger.info('[hands-up] ###### ', JSON.stringify({ cmd, data }));
+  EduLogger.info('[hands-up] ###### ', EduLogger.textOf({ cmd, data }));
   if (cmd === CauseCommand.handsUp) followHandsUp(store, data);
   if (cmd === CauseCommand.extensionApp) tellApps(store, change, data.extAppCause);
   if (cmd === CauseCommand.privateSpeechOn) startPrivateSpeech(store, change);

@@ -80,7 +80,7 @@ async function checkInto({ appStore, roomInfo }: RoomStore): Promise<CheckInResu
     duration,
     region: boardRegionOf(config.region),
   });
-  EduLogger.info('## classroom ##: checkIn:  ', JSON.stringify(reply));
+  EduLogger.info('## classroom ##: checkIn:  ', EduLogger.textOf(reply));
   return reply;
 }
 

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { Running } from '../../../local-services/main';
 import { startServices } from '../../../local-services/testing/services';
+import { MediaEncryptionMode } from '../../session-core/enums';
 import { Role } from '../../wire/rest';
 import { qualityLabel } from '../media/network';
 import { getDeviceItem } from '../pretest/device-lists';
@@ -77,6 +78,38 @@ test('the room hears of it when the user refuses the browser the devices', async
       tom.scene.streamList.map(({ hasVideo, hasAudio }) => [Boolean(hasVideo), Boolean(hasAudio)]),
     ).toEqual([[false, false]]),
   );
+  await tom.store.destroy();
+});
+
+test('a class is not entered in the clear when its key is refused', async () => {
+  const encryptionConfig = { mode: MediaEncryptionMode.AES_128_GCM, key: 'not ASCII: ü' };
+  const tom = await Member.named('tom', {
+    role: Role.teacher,
+    config: { mediaOptions: { encryptionConfig } },
+  });
+  vi.spyOn(tom.media, 'enableMediaEncryptionConfig').mockImplementation(() => {
+    throw new Error('invalid key');
+  });
+  await tom.join().catch(() => {});
+  expect(tom.told).toEqual(['generic-error-dialog']);
+  expect(tom.media.calls).not.toContain('join');
+  await tom.store.destroy();
+});
+
+test('the own tile shows the picture of a camera that failed before, or was slow to start', async () => {
+  const tom = await Member.named('tom', { role: Role.teacher });
+  Object.assign(tom.media, { cameraRenderer: {} });
+  await tom.join();
+  const tile = () => tom.scene.teacherStream.holderState;
+  const works = () => tom.media.emit('localVideoStats', { renderFrameRate: 15, freezeCount: 3 });
+  tom.media.emit('localVideoStateChanged', { state: 3, error: 0 });
+  expect(tile()).toBe('broken');
+  works();
+  expect(tile()).toBe('none');
+  tom.media.emit('localVideoStats', { renderFrameRate: 0, freezeCount: 3 });
+  expect(tile()).toBe('broken');
+  works();
+  expect(tile()).toBe('none');
   await tom.store.destroy();
 });
 

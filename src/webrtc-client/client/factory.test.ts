@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger, LogLevel, SdkParameters } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
 import type { AreaChoice } from './area';
@@ -29,6 +29,15 @@ describe('createClient', () => {
     expect(create).toThrow(expect.objectContaining({ code: 'INVALID_PARAMS' }));
     expect(create).toThrow(text);
     expect(reporter.clientList).toHaveLength(before);
+  });
+
+  it('keeps the account at the relay out of the reports', () => {
+    const report = vi.spyOn(reporter, 'reportApiInvoke');
+    const turnServer = { turnServerURL: 'relay', username: 'anna', password: 'treasure' };
+    OrvanaRTC.createClient({ mode: 'rtc', codec: 'vp8', turnServer });
+    const told = JSON.stringify(report.mock.calls);
+    expect(told).toContain('relay');
+    expect(told).not.toMatch(/anna|treasure/);
   });
 });
 

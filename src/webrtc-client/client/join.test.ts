@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger, LogLevel } from '../foundation';
-import { scriptHttp } from '../foundation/scripted-http';
+import { scriptHttp } from '../foundation/testing/scripted-http';
 import { applyAreas } from '../signalling/access';
 import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../signalling/gateway/scripted-socket';
 import type { ClientConfig } from './config';
@@ -98,6 +98,15 @@ describe('join', () => {
     await ScriptedSocket.newest.answer('JOIN', { uid: 7, rejoin_token: 'seat' });
     expect(await again).toBe(7);
     expect(states.at(-1)).toBe('CONNECTED CONNECTING');
+  });
+
+  it('ends at once when it is left between two attempts to find a gateway', async () => {
+    accessPoint = () => Promise.reject(new Error('offline'));
+    const { client } = createClient();
+    const outcome = client.join(APP, 'room', null, 7).catch((error: { code: string }) => error.code);
+    await pass(3000);
+    await Promise.all([client.leave(), pass(0)]);
+    expect(await Promise.race([outcome, pass(100)])).toBe('OPERATION_ABORTED');
   });
 
   it('waits for a leave that is under way', async () => {

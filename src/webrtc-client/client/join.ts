@@ -65,7 +65,7 @@ export const joinChannel = (client: OrvanaRTCClient, request: JoinRequest): Prom
     client._gateway.state = 'CONNECTING';
     const timer = setTimeout(() => reporter.joinChannelTimeout(sid, SLOW_JOIN_SECONDS), SLOW_JOIN);
     try {
-      const uid = await enter(client, request, sid, signal);
+      const uid = await Promise.race([enter(client, request, sid, signal), leaving(signal)]);
       onJoined(client, request, uid);
       return uid;
     } catch (failure) {
@@ -82,6 +82,16 @@ async function waitForLeave({ _leaveMutex, _clientId }: OrvanaRTCClient): Promis
   unlock();
   logger.debug(`[${_clientId}] join: continue`);
 }
+
+/** Fails as soon as the user leaves: a request for a gateway may be asleep between two attempts. */
+const leaving = (cancelToken: AbortSignal): Promise<never> =>
+  new Promise((_resolve, reject) => {
+    const stop = () => {
+      // A gateway that refuses resets the client too; the join then fails with what it said.
+      if (cancelToken.reason instanceof OrvanaRTCError) reject(cancelToken.reason);
+    };
+    cancelToken.addEventListener('abort', stop, { once: true });
+  });
 
 /** From the access points to a seat at the gateway. */
 async function enter(

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { scriptHttp } from '../foundation/scripted-http';
+import { scriptHttp } from '../foundation/testing/scripted-http';
 import { applyAreas } from '../signalling/access';
 import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../signalling/gateway/scripted-socket';
 import { OrvanaRTCClient } from './orvana-rtc-client';

@@ -9,12 +9,13 @@ import {
   type JoinInfo,
   type MediaKind,
   type RemoteStreamType,
+  type RemoteTrackSubscriberFace,
   type SubscribeOptions,
   type Uid,
 } from '../foundation';
 import type { RemoteAudioTrack, RemoteVideoTrack } from '../media';
 import { RemoteTrackSubscriber } from '../transport';
-import { watchMedia } from './media-recovery';
+import { recoverMedia, watchMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import type { RemoteUser } from './remote-user';
 import { reported } from './reported';
@@ -99,8 +100,7 @@ async function receive(
     wanted.audio ||= kept.subscribeOptions.audio;
     wanted.video ||= kept.subscribeOptions.video;
     if (kept.connectionState !== 'disconnected') return client._gateway.subscribeChange(kept, wanted);
-    // Its reconnection has failed: it would hand out a frozen picture.
-    await kept.closeP2PConnection();
+    if (await revive(client, kept, wanted)) return;
   }
   const stream = new RemoteTrackSubscriber(user, client._statsCollector, joinInfo, wanted);
   client._remoteStream.set(user.uid, stream);
@@ -112,6 +112,25 @@ async function receive(
     throw error;
   }
   watchMedia(client, stream);
+}
+
+/**
+ * The last reconnection has failed. A new one keeps the user's track objects: whoever hears him goes on
+ * hearing him while his picture is asked for. False for a connection that was given up for good.
+ */
+async function revive(
+  client: OrvanaRTCClient,
+  stream: RemoteTrackSubscriberFace,
+  wanted: SubscribeOptions,
+): Promise<boolean> {
+  await stream.setSubscribeOptions(wanted);
+  try {
+    await stream.reconnectPC();
+  } catch (error) {
+    void recoverMedia(client, stream);
+    throw error;
+  }
+  return stream.connectionState !== 'disconnected';
 }
 
 /** During a reconnection the subscription waits for the gateway, and the caller for his track. */

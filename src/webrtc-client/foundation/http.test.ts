@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { postBinary, postJson } from './http';
 import { SdkParameters } from './parameters';
-import { scriptHttp } from './scripted-http';
+import { scriptHttp } from './testing/scripted-http';
 
 afterEach(() => {
   vi.unstubAllGlobals();

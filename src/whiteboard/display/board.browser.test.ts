@@ -53,9 +53,9 @@ function drawAllKinds(): void {
 const press = (x: number, y: number) => userEvent.click(element, { position: { x, y } });
 
 describe('the canvas', () => {
-  const differences = () => {
+  const differences = (shade?: number) => {
     const shown = shownPicture(element);
-    return countDifferences(shown, plainRepaint(local.view.screen, shown.width / 800));
+    return countDifferences(shown, plainRepaint(local.view.screen, shown.width / 800), shade);
   };
 
   it('always shows what a plain repaint of all shapes would', async () => {
@@ -116,6 +116,17 @@ describe('the canvas', () => {
       });
     }
     expect(shownPicture(element).data.some(Boolean)).toBe(false);
+  });
+
+  it('paints shapes that come to rest together once each', async () => {
+    // Painted twice, the soft edges of a line get darker.
+    drawBy(ApplianceNames.rectangle, [-200.5, -100.3], [100.4, 101.2]);
+    drawBy(ApplianceNames.rectangle, [-100.5, -50.4], [200.6, 151.5]);
+    for (const rest of [0, 700]) {
+      await new Promise((resolve) => setTimeout(resolve, rest));
+      await nextFrame();
+      expect(differences(2)).toBe(0);
+    }
   });
 
   it('moves a large selection without painting it again', async () => {
@@ -327,6 +338,20 @@ describe('a text', () => {
     await userEvent.keyboard('!');
     expect(textOf()?.originalText).toBe('你好!');
     expect(myField()!.value).toBe('你好!');
+  });
+
+  it('gets its first letter, however soon that comes', async () => {
+    const before = myField();
+    const at = { pointerType: 'mouse', clientX: 100, clientY: 100, bubbles: true };
+    const press = () => {
+      for (const type of ['pointerdown', 'pointerup'])
+        element.firstElementChild!.dispatchEvent(new PointerEvent(type, at));
+    };
+    // The key comes before any frame does.
+    window.addEventListener('keydown', press, { capture: true, once: true });
+    await userEvent.keyboard('ab');
+    expect(document.activeElement).not.toBe(before);
+    expect(textOf()?.originalText).toBe('ab');
   });
 
   it('of somebody else is read-only here, and this screen sends no size for it', async () => {

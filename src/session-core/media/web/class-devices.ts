@@ -139,7 +139,7 @@ export abstract class ClassDevices extends MainChannel {
 
   /** Of what is heard; the own microphone stays as loud as it is. */
   changePlaybackVolume(volume: number): void {
-    for (const { audioTrack } of this.client?.remoteUsers ?? []) audioTrack?.setVolume(volume);
+    this.streamCoordinator?.changePlaybackVolume(volume);
   }
 
   getDevices(): Promise<MediaDevice[]> {
@@ -241,8 +241,7 @@ export abstract class ClassDevices extends MainChannel {
 
   /** The device is off afterwards, whatever the channel says to it. */
   private async takeOff<T extends RtcTrack>(slot: DeviceSlot<T>, name: string): Promise<T | undefined> {
-    const { track } = slot;
-    slot.cancel();
+    const track = slot.empty();
     if (!track) return undefined;
     try {
       if (this.isSent(track)) await within(UNPUBLISH_PATIENCE, this.client!.unpublish(track));
@@ -251,7 +250,7 @@ export abstract class ClassDevices extends MainChannel {
     } catch (error) {
       throw GenericErrorWrapper(error);
     } finally {
-      slot.release(track);
+      track.close();
     }
     return track;
   }

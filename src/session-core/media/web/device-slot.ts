@@ -25,14 +25,16 @@ export class DeviceSlot<T extends RtcTrack> {
     return track;
   }
 
-  /** Whatever is being opened will be closed as soon as it arrives. */
-  cancel(): void {
-    this.turn++;
+  close(): void {
+    this.empty()?.close();
   }
 
-  close(): void {
-    this.cancel();
-    if (this.track) this.release(this.track);
+  /** The caller closes the track. Whatever is being opened will be closed as soon as it arrives. */
+  empty(): T | undefined {
+    this.turn++;
+    const { track } = this;
+    this.track = undefined;
+    return track;
   }
 
   /** Closes the track if it is still held. One that is being opened meanwhile takes its place later. */

@@ -106,6 +106,24 @@ test('a camera that is switched on while the old one is still being taken off st
   expect(rtc.tracks.map(({ isClosed }) => isClosed)).toEqual([true, false]);
 });
 
+test('a microphone that is switched off while it is being sent has not failed', async () => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  const [client] = rtc.clients;
+  let abort = (_reason: Error): void => {};
+  client!.answer = async (call) => {
+    if (call.startsWith('publish')) return new Promise((_, reject) => (abort = reject));
+    // The client gives up at once, and then tells the gateway.
+    abort(new Error('publish abort'));
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  const opening = wrapper.openMicrophone();
+  await vi.waitFor(() => expect(client!.calls).toContain('publish audio0'));
+  client!.localTracks = [wrapper.microphoneTrack!];
+  await Promise.all([wrapper.closeMicrophone(), opening]);
+  expect(rtc.tracks[0]!.isClosed).toBe(true);
+});
+
 test('the loss is that of the time since the last look', () => {
   const meter = new LossMeter();
   const look = (sendPackets: number, sendPacketsLost: number) =>

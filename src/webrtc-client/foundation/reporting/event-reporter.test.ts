@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SdkParameters } from '../parameters';
-import { scriptHttp, type SentRequest } from '../scripted-http';
+import { scriptHttp, type SentRequest } from '../testing/scripted-http';
 import { ApiName } from './api-names';
 import { SdkEventReporter } from './event-reporter';
 import { logger, LogLevel } from './logger';

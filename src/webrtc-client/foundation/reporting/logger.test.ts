@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { scriptHttp, type SentRequest } from '../scripted-http';
+import { scriptHttp, type SentRequest } from '../testing/scripted-http';
 import { LogLevel, SdkLogger } from './logger';
 
 interface Line {

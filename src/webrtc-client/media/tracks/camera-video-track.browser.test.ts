@@ -28,7 +28,7 @@ test('a camera shows a moving picture, fitted and mirrored, and moves to another
   const [first, second] = [makeSlot(), makeSlot()];
   camera.play(first);
   await expectMovement(camera);
-  expect(camera.isPlaying).toBe(true);
+  await expect.poll(() => camera.isPlaying, PATIENT).toBe(true);
   expect(camera.getCurrentFrameData()).toMatchObject({ width: 640, height: 480 });
   const video = first.querySelector('video') as HTMLVideoElement;
   expect(video.getBoundingClientRect()).toMatchObject({ width: 320, height: 180 });

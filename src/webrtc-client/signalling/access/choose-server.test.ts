@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SdkParameters, setParameter } from '../../foundation/parameters';
 import { logger, LogLevel } from '../../foundation/reporting/logger';
 import { DEFAULT_RETRY_CONFIG } from '../../foundation/retry';
-import { scriptHttp, type SentRequest } from '../../foundation/scripted-http';
+import { scriptHttp, type SentRequest } from '../../foundation/testing/scripted-http';
 import { chooseServer } from './choose-server';
 import { testJoin } from './test-join';
 

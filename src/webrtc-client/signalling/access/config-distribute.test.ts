@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BitrateLimit } from '../../foundation/contract';
 import { SdkParameters, setParameter } from '../../foundation/parameters';
 import { logger, LogLevel } from '../../foundation/reporting/logger';
-import { scriptHttp } from '../../foundation/scripted-http';
+import { scriptHttp } from '../../foundation/testing/scripted-http';
 import { ConfigDistribute } from './config-distribute';
 import { testJoin } from './test-join';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SdkParameters, setParameter } from '../../foundation/parameters';
 import { logger, LogLevel } from '../../foundation/reporting/logger';
-import { scriptHttp } from '../../foundation/scripted-http';
+import { scriptHttp } from '../../foundation/testing/scripted-http';
 import { testJoin } from './test-join';
 import { getUserAccount } from './user-account';
 

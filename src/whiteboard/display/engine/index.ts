@@ -7,7 +7,7 @@
  *       .eventProxy -> CameramanImplement             input: camera moves or events to pass on (input/)
  *     engines: canvas/ for many shapes, html/ for page elements and SVG
  */
-export { AnimationPriority } from './animation-frames';
+export { AnimationPriority } from '../../sync/engine/animation-frames';
 export { isCameraBorderEquals } from './camera/camera-border';
 export {
   CameraBoundState,

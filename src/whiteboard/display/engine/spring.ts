@@ -1,4 +1,4 @@
-import { onNextFrame, type AnimationPriority } from './animation-frames';
+import { onNextFrame, type AnimationPriority } from '../../sync/engine/animation-frames';
 
 interface SpringParameters {
   /** Nearer than this, and slower than `zeroSpeed`, it has arrived. */

@@ -36,19 +36,19 @@ export function shownPicture(element: Element): ImageData {
   return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
 }
 
-/** An edge is shaded a little otherwise when the same line is painted elsewhere on a canvas. */
+/** A curve's edge is shaded a little otherwise when the same line is painted elsewhere on a canvas. */
 const SHADE = 64;
 
 /** A pixel's colour on white paper. */
 const onPaper = ({ data }: ImageData, pixel: number, channel: number): number =>
   255 + ((data[pixel + channel]! - 255) * data[pixel + 3]!) / 255;
 
-/** Pixels that look different. */
-export function countDifferences(a: ImageData, b: ImageData): number {
+/** Pixels that look different. Straight lines can do with less than the usual `shade`. */
+export function countDifferences(a: ImageData, b: ImageData, shade = SHADE): number {
   if (a.width !== b.width || a.height !== b.height) return Infinity;
   let count = 0;
   for (let i = 0; i < a.data.length; i += 4)
-    if ([0, 1, 2].some((channel) => Math.abs(onPaper(a, i, channel) - onPaper(b, i, channel)) > SHADE))
+    if ([0, 1, 2].some((channel) => Math.abs(onPaper(a, i, channel) - onPaper(b, i, channel)) > shade))
       count++;
   return count;
 }

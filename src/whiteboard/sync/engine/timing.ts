@@ -1,3 +1,5 @@
+import { AnimationPriority, onNextFrame } from './animation-frames';
+
 /** A restartable one-shot timer. */
 export class Delayer {
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -54,21 +56,22 @@ const WITHOUT_FRAMES_MS = 100;
 
 /** One call at the next animation frame, however many were asked for. */
 export class AnimationFrameTicker {
-  private frame = 0;
+  private cancelFrame: (() => void) | undefined;
   private readonly delayer = new Delayer(() => this.run());
 
   constructor(private readonly invoker: () => void) {}
 
   invoke(): void {
     if (this.delayer.isRunning) return;
-    if (typeof requestAnimationFrame === 'function') this.frame = requestAnimationFrame(() => this.run());
-    this.delayer.refreshAndInvokeAfterInterval(this.frame ? WITHOUT_FRAMES_MS : 0);
+    if (typeof requestAnimationFrame === 'function')
+      this.cancelFrame = onNextFrame(AnimationPriority.Playout, () => this.run());
+    this.delayer.refreshAndInvokeAfterInterval(this.cancelFrame ? WITHOUT_FRAMES_MS : 0);
   }
 
   cancel(): void {
     this.delayer.cancel();
-    if (this.frame) cancelAnimationFrame(this.frame);
-    this.frame = 0;
+    this.cancelFrame?.();
+    this.cancelFrame = undefined;
   }
 
   private run(): void {

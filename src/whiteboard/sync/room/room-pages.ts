@@ -8,7 +8,7 @@ import {
   type SceneDefinition,
 } from '../../contract';
 import { copy } from '../engine/index';
-import { segmentsOf, textOf } from './displayer/scenes';
+import { pathOfText, textOfPath } from '../model/scenes/scene-path';
 import { RoomConnection } from './room-connection';
 
 const named = (definition: SceneDefinition): SceneDefinition =>
@@ -33,7 +33,7 @@ export abstract class RoomPages extends RoomConnection {
   setScenePath(path: string): void {
     if (!this.isRoomEnableModify()) return;
     const isDirectory = this.scenePathType(path) === ScenePathType.Dir;
-    const directory = segmentsOf(path);
+    const directory = pathOfText(path);
     const first = isDirectory && this.applianceManager.getSceneNames(directory)[0];
     this.changeScene(first ? [...directory, first] : directory);
   }
@@ -43,24 +43,24 @@ export abstract class RoomPages extends RoomConnection {
     const { scenes, contextPath } = this.getCurrentSceneState();
     const scene = scenes[index];
     if (!scene) throw new Error(`index ${index} is out of range`);
-    this.changeScene([...segmentsOf(contextPath), scene.name]);
+    this.changeScene([...pathOfText(contextPath), scene.name]);
   }
 
   putScenes(directory: string, scenes: readonly SceneDefinition[], index?: number): void {
     if (!this.isRoomEnableModify()) return;
     this.stateTrigger.activeUpdate(() =>
-      this.applianceManager.putScenes(segmentsOf(directory), scenes.map(named), index),
+      this.applianceManager.putScenes(pathOfText(directory), scenes.map(named), index),
     );
   }
 
   removeScenes(path: string): void {
     if (!this.isRoomEnableModify()) return;
-    this.stateTrigger.activeUpdate(() => this.applianceManager.removeScenes(segmentsOf(path)));
+    this.stateTrigger.activeUpdate(() => this.applianceManager.removeScenes(pathOfText(path)));
   }
 
   moveScene(from: string, to: string): void {
     if (!this.isRoomEnableModify()) return;
-    this.stateTrigger.activeUpdate(() => this.applianceManager.moveScene(segmentsOf(from), segmentsOf(to)));
+    this.stateTrigger.activeUpdate(() => this.applianceManager.moveScene(pathOfText(from), pathOfText(to)));
   }
 
   cleanCurrentScene(keepPpt = true): void {
@@ -116,7 +116,7 @@ export abstract class RoomPages extends RoomConnection {
   private changeScene(path: readonly string[]): void {
     this.releaseTextareas();
     this.stateTrigger.activeUpdate(() => this.applianceManager.changeScene(path));
-    this.undoStack.setCurrentScenePath(textOf(path));
+    this.undoStack.setCurrentScenePath(textOfPath(path));
     this.updateSlidePage();
   }
 

@@ -1,5 +1,5 @@
 import type { CameraStateRecord } from '../../../contract';
-import { AnimationPriority } from '../animation-frames';
+import { AnimationPriority } from '../../../sync/engine/animation-frames';
 import { Spring } from '../spring';
 
 /** A change of the scale by 1 counts as much as a way of so many scene units. */

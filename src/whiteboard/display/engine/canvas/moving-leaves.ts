@@ -71,16 +71,20 @@ export class MovingLeaves {
   settle(): void {
     const now = performance.now();
     if (this.raft && !this.raft.hasLanded && this.raft.liveUntil <= now) this.landRaft(this.raft);
-    const settled = [...this.live].filter((leaf) => leaf.liveUntil <= now);
+    const settled = inOrder([...this.live].filter((leaf) => leaf.liveUntil <= now));
+    // From the bottom up, one by one: none is in the tiles already when its own turn comes.
+    const isBulk = settled.length > BULK;
     for (const leaf of settled) {
       leaf.liveUntil = 0;
       this.live.delete(leaf);
+      if (!isBulk) this.moor(leaf);
     }
-    if (settled.length > BULK) return this.grid.reset();
-    for (const leaf of settled) {
-      if (this.leavesAbove(leaf).length) this.grid.repaint(leaf.bounds);
-      else this.grid.append(leaf);
-    }
+    if (isBulk) this.grid.reset();
+  }
+
+  private moor(leaf: PaintedLeaf): void {
+    if (this.leavesAbove(leaf).length) this.grid.repaint(leaf.bounds);
+    else this.grid.append(leaf);
   }
 
   /** All are painted anew, and those that were live with the others. */

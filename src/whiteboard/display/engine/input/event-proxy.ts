@@ -143,11 +143,19 @@ export class EventProxyImplement {
   private readonly onKey = (event: KeyboardEvent) => {
     // Enter and Escape belong to the word that is being composed.
     if (event.isComposing || event.keyCode === COMPOSING_KEY) return;
+    if (event.type === 'keydown' && this.isForNewField()) return;
     const isTaken = isForeignField(event.target, this.element!) || this.isTaken(event);
     // The end of a key belongs to whoever heard of its beginning.
     const isHeld = event.type === 'keyup' && this.keys.has(event.code);
     if (!isTaken || isHeld) this.pushKey(event);
   };
+
+  /** A text that was made a moment ago has its field in the next frame, and its first letter may be here. */
+  private isForNewField(): boolean {
+    const { activeElement } = document;
+    this.screen.updater.flush();
+    return document.activeElement !== activeElement;
+  }
 
   /** Another window, or a frame in the page, will get to hear of the keys' end. */
   private readonly onBlur = () => {

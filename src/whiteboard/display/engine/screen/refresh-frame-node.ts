@@ -1,4 +1,4 @@
-import { AnimationPriority, onNextFrame } from '../animation-frames';
+import { AnimationPriority, onNextFrame } from '../../../sync/engine/animation-frames';
 
 /** One call of its handler at the next frame, however often it was asked for. */
 export class RefreshFrameNode {
@@ -11,6 +11,13 @@ export class RefreshFrameNode {
   fire(isTransition = false): void {
     this.isTransition &&= isTransition;
     this.cancelFrame ??= onNextFrame(AnimationPriority.Rendering, () => this.run());
+  }
+
+  /** What was asked for runs now. */
+  flush(): void {
+    if (!this.cancelFrame) return;
+    this.cancelFrame();
+    this.run();
   }
 
   release(): void {

@@ -93,6 +93,11 @@ export class ScreenUpdater {
     if (this.mounted) this.refreshFrame.fire(isTransition);
   }
 
+  /** For what can't wait for the next frame. */
+  flush(): void {
+    this.refreshFrame.flush();
+  }
+
   private createLayouts() {
     const { screen, visions } = this;
     return this.engines.map((engine) =>

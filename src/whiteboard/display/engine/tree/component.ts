@@ -1,5 +1,6 @@
+import { v4 as uuid } from 'uuid';
 import { AnimationMode, type Rectangle } from '../../../contract';
-import { AnimationPriority } from '../animation-frames';
+import { AnimationPriority } from '../../../sync/engine/animation-frames';
 import { isSameMargin, standardizeMargin, type Margin, type MarginOption } from '../geometry';
 import { Spring } from '../spring';
 import type { ComponentDefinitionImplement } from './component-definition';
@@ -57,7 +58,7 @@ abstract class AbstractComponentNode {
   private readonly rectangleListeners = new Set<Listener>();
 
   constructor(descriptor: ComponentDescriptor) {
-    this.id = descriptor.id ?? crypto.randomUUID().replaceAll('-', '');
+    this.id = descriptor.id ?? uuid().replaceAll('-', '');
     this.disableVisionTrim = descriptor.disableVisionTrim ?? false;
     this.absoluteCoordinates = descriptor.absoluteCoordinates ?? false;
     this.orderIndex = descriptor.orderIndex;

@@ -1,3 +1,4 @@
+import { v4 as uuid } from 'uuid';
 import {
   ComponentImplement,
   ComponentKind,
@@ -34,7 +35,7 @@ export class GroupImplement {
   }
 
   addGroup(orderIndex?: number): ComponentGroupImplement {
-    const node: TreeGroupNode = { id: crypto.randomUUID(), parent: undefined, value: {}, children: [] };
+    const node: TreeGroupNode = { id: uuid(), parent: undefined, value: {}, children: [] };
     const group = new ComponentGroupImplement(this.tree, node, this.reporter, orderIndex);
     node.value = group;
     this.tree.insert(this.treeNode, node);

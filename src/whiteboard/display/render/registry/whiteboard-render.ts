@@ -1,13 +1,12 @@
 import { reaction } from 'mobx';
 import type { Trigger } from '../../../contract';
+import { textOfPath } from '../../../sync/model/scenes/scene-path';
 import type { ScreenImplement } from '../../engine/index';
 import { FloatBarManager } from '../float-bar/float-bar-manager';
 import { ApplianceContainer } from './appliance-container';
 import { findDefinition, type EnginesHub } from './engines-hub';
 
 type Components = Parameters<ApplianceContainer['refreshSceneComponents']>[0];
-
-export const textOfPath = (path: readonly string[]): string => `/${path.join('/')}`;
 
 const NO_COMPONENTS: Components = [];
 

@@ -1,4 +1,5 @@
 import { RectangleAdapterMode, type Rectangle, type Size } from '../../../contract';
+import { textOfPath } from '../../../sync/model/scenes/scene-path';
 import { unionOf } from '../../engine/geometry';
 import type { ScreenImplement } from '../../engine/index';
 import { WhiteboardRender } from '../registry/whiteboard-render';
@@ -27,7 +28,7 @@ export class ScenePreview {
     element.replaceChildren(this.host);
     this.render = new WhiteboardRender(screen, context.applianceManager, context.engines);
     this.render.floatBarMask = true;
-    this.render.focusScenePath = `/${path.join('/')}`;
+    this.render.focusScenePath = textOfPath(path);
     screen.divElement = this.host;
     screen.refreshSize(size.width, size.height);
     this.presence.observe(this.host);

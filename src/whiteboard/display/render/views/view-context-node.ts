@@ -8,6 +8,7 @@ import {
   type ViewStateOptions,
 } from '../../../contract';
 import { AdminObserverId } from '../../../sync/engine/index';
+import { pathOfText } from '../../../sync/model/scenes/scene-path';
 import { CameraBoundState, type CameramanImplement, type ScreenImplement } from '../../engine/index';
 import { CursorsManager } from '../cursors/cursors-manager';
 import { WhiteboardRender } from '../registry/whiteboard-render';
@@ -18,8 +19,6 @@ import type { BoardViewsContext, BoardViewsParams } from './views-hub';
 
 /** Everything of the board that is drawn or felt hangs below an element of this class. */
 const ROOT_CLASS = 'pennet-whiteboard';
-
-const pathOf = (text: string): readonly string[] => text.split('/').filter(Boolean);
 
 export interface ViewContextNodeOptions {
   view: Pick<ViewImplement, 'state' | 'fireRenderDuration'>;
@@ -129,7 +128,7 @@ export class ViewContextNode {
 
   generateScreenshot(scenePath?: string, width?: number, height?: number): Promise<string> {
     const { scenes } = this.options.context.applianceManager;
-    const path = scenePath === undefined ? undefined : pathOf(scenePath);
+    const path = scenePath === undefined ? undefined : pathOfText(scenePath);
     const scene = path ? scenes.getScene(path) : scenes.currentScene;
     if (!scene) throw new Error(`cannot find scene with path ${JSON.stringify(scenePath)}`);
     return takeScreenshot(scene, this.options.viewsParams.urlInterrupter, width, height);
@@ -221,7 +220,7 @@ export class ViewContextNode {
     });
     this.previews.get(element)?.release();
     const onRelease = () => void this.previews.delete(element);
-    const path = pathOf(scenePath);
+    const path = pathOfText(scenePath);
     const preview = new ScenePreview({ screen, path, element, size, context, onRelease });
     this.previews.set(element, preview);
     return preview;

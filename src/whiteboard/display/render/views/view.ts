@@ -10,9 +10,9 @@ import {
   type ViewFace,
   type ViewStateOptions,
 } from '../../../contract';
+import { textOfPath } from '../../../sync/model/scenes/scene-path';
 import { isSameCamera } from '../../engine/camera/camera';
 import type { CameramanImplement, ScreenImplement } from '../../engine/index';
-import { textOfPath } from '../registry/whiteboard-render';
 import { CallbacksImplement } from './callbacks';
 import { StateOwner } from './state-owner';
 import { ViewContextNode } from './view-context-node';

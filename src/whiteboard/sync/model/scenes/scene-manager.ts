@@ -3,11 +3,10 @@ import { Synced } from '../../engine/index';
 import { SceneNode } from '../components/scene-node';
 import { declare } from '../schema/declare';
 import { isSamePpt, withGroupAt, type SceneGroup } from './scene-group';
+import { textOfPath } from './scene-path';
 
 /** A board always has a page; this is the first one. */
 const FIRST_SCENE = 'init';
-
-const textOf = (path: ScenePath): string => `/${path.join('/')}`;
 
 /** All pages, in directories, and the one that the room shows. */
 export class SceneManager extends Synced {
@@ -27,7 +26,7 @@ export class SceneManager extends Synced {
   }
   set currentPath(path: ScenePath) {
     const scene = this.getScene(path);
-    if (!scene) throw new Error(`cannot find scene with path ${textOf(path)}`);
+    if (!scene) throw new Error(`cannot find scene with path ${textOfPath(path)}`);
     this._currentPath = path;
     this.currentSceneCache = scene;
   }
@@ -83,7 +82,7 @@ export class SceneManager extends Synced {
   /** Into a directory, or to a new path. The drawings and, when it is shown, the room go along. */
   moveScene(from: ScenePath, to: ScenePath, index?: number): void {
     const scene = this.getScene(from);
-    if (!scene) throw new Error(`cannot find scene with path ${textOf(from)}`);
+    if (!scene) throw new Error(`cannot find scene with path ${textOfPath(from)}`);
     if (this.isPathEquals(from, to)) return;
     const isShown = this.isPathEquals(from, this.currentPath);
     const directory = this.findSceneGroup(to) ? to : to.slice(0, -1);
@@ -155,7 +154,7 @@ export class SceneManager extends Synced {
   private makeSceneGroup(path: ScenePath): SceneGroup {
     path.forEach((name, depth) => {
       const way = path.slice(0, depth + 1);
-      if (this.getScene(way)) throw new Error(`${textOf(way)} is a scene and holds no others`);
+      if (this.getScene(way)) throw new Error(`${textOfPath(way)} is a scene and holds no others`);
       if (this.findSceneGroup(way)) return;
       this.changeGroup(way.slice(0, -1), (group) => ({
         ...group,

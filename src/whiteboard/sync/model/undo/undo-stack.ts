@@ -1,4 +1,5 @@
 import type { Commit, StepMap } from '../../../contract';
+import { textOfPath } from '../scenes/scene-path';
 
 /** Older steps are forgotten. */
 const MOST_STEPS = 200;
@@ -36,7 +37,7 @@ function* chunksOf(steps: StepMap): Generator<StepMap> {
 
 const pathOf = ({ undo }: Commit): string | undefined => {
   const path = Object.values(undo)[0]?.path;
-  return path && `/${path.join('/')}`;
+  return path && textOfPath(path);
 };
 
 /**

@@ -8,9 +8,7 @@ import {
   type Trigger,
 } from '../../../contract';
 import { copy } from '../../engine/index';
-
-export const textOf = (path: ScenePath): string => `/${path.join('/')}`;
-export const segmentsOf = (path: string): string[] => path.split('/').filter(Boolean);
+import { pathOfText, textOfPath } from '../../model/scenes/scene-path';
 
 const recordOf = ({ name, ppt, componentsCount }: SceneFace): SceneRecord => ({
   name,
@@ -34,8 +32,8 @@ export function readSceneState(model: Trigger): SceneStateRecord {
   const index = scenes.findIndex(({ name }) => name === sceneName);
   return {
     sceneName,
-    scenePath: textOf(path),
-    contextPath: textOf(directory),
+    scenePath: textOfPath(path),
+    contextPath: textOfPath(directory),
     scenes,
     index: index < 0 ? NaN : index,
   };
@@ -43,13 +41,13 @@ export function readSceneState(model: Trigger): SceneStateRecord {
 
 export function readEntireScenes(model: Trigger): Record<string, SceneRecord[]> {
   const directories = new Map(
-    model.getAllScenePaths().map((path) => [textOf(path.slice(0, -1)), path.slice(0, -1)]),
+    model.getAllScenePaths().map((path) => [textOfPath(path.slice(0, -1)), path.slice(0, -1)]),
   );
   return Object.fromEntries([...directories].map(([text, directory]) => [text, scenesOf(model, directory)]));
 }
 
 export function typeOfPath(model: Trigger, { SceneNode }: TavlaModel, path: string): ScenePathType {
-  const found = model.scenes.findSceneOrGroup(segmentsOf(path));
+  const found = model.scenes.findSceneOrGroup(pathOfText(path));
   if (!found) return ScenePathType.None;
   return found instanceof SceneNode ? ScenePathType.Page : ScenePathType.Dir;
 }

@@ -1,9 +1,9 @@
 import { createSocket } from 'node:dgram';
 import { expect, it, vi } from 'vitest';
-import type { Person } from './support/browser';
-import { BOTH, publish, subscribe, takeSeat, ticketFor } from './support/gateway';
-import { blankPage } from './support/services';
-import { usePeople, useServices } from './support/use';
+import type { Person } from '../support/browser';
+import { BOTH, publish, subscribe, takeSeat, ticketFor } from '../support/gateway';
+import { blankPage } from '../support/services';
+import { usePeople, useServices } from '../support/use';
 
 const services = useServices({ page: blankPage, env: { GRACE_SECONDS: '1' } });
 const people = usePeople();
@@ -149,7 +149,14 @@ it('heals a dead connection, and keeps nothing once everybody has gone', async (
   await Promise.all([anna.close(), ben.close()]);
   await expect
     .poll(() => services().state(), { timeout: 5000 })
-    .toMatchObject({ rtc: { channels: {}, connections: 0 } });
+    .toEqual({
+      rooms: [],
+      timers: 0,
+      sockets: 0,
+      rtm: { sockets: 0, timers: 0 },
+      rtc: { channels: {}, connections: 0 },
+      board: {},
+    });
 });
 
 it('goes on when strangers send packets to its port', async () => {

@@ -1,5 +1,6 @@
-/** What runs first within one animation frame: what moves, then the picture of it. */
+/** What runs first within one animation frame: what others did, what moves, then the picture of it. */
 export enum AnimationPriority {
+  Playout,
   ComponentMoving,
   CameraMoving,
   Rendering,
@@ -7,7 +8,7 @@ export enum AnimationPriority {
 
 type FrameCallback = (now: number) => void;
 
-const queues: Set<FrameCallback>[] = [new Set(), new Set(), new Set()];
+const queues: Set<FrameCallback>[] = [new Set(), new Set(), new Set(), new Set()];
 let isRequested = false;
 
 /**
@@ -15,12 +16,12 @@ let isRequested = false;
  * frame. What a callback asks for in its own queue waits for the next frame.
  */
 function runFrame(now: number): void {
-  isRequested = false;
   for (const queue of queues) {
     const callbacks = [...queue];
-    queue.clear();
-    for (const callback of callbacks) run(callback, now);
+    // One callback may have called off another.
+    for (const callback of callbacks) if (queue.delete(callback)) run(callback, now);
   }
+  isRequested = false;
   if (queues.some((queue) => queue.size)) request();
 }
 

@@ -18,7 +18,7 @@ const parse = (body: unknown) => {
 };
 
 /**
- * For tests: stands in for the network. `answer` gives each request's reply (a text goes out as it
+ * Stands in for the network. `answer` gives each request's reply (a text goes out as it
  * is, a `Response` too, anything else as JSON), throws for a dead line, or never settles.
  */
 export function scriptHttp(answer: (request: SentRequest, index: number) => unknown): SentRequest[] {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { publish, subscribe, takeSeat, ticketFor } from './support/gateway';
-import { spawnServices, type ServicesProcess } from './support/services';
-import { usePeople } from './support/use';
+import { publish, subscribe, takeSeat, ticketFor } from '../support/gateway';
+import { spawnServices, type ServicesProcess } from '../support/services';
+import { usePeople } from '../support/use';
 
 /** Long enough for browsers to notice, short enough that they keep their connections. */
 const STALL_MS = 3000;

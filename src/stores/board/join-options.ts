@@ -1,0 +1,19 @@
+import type { JoinRoomOptions } from '../../whiteboard/contract/displayer';
+import type { Color } from '../../whiteboard/contract/records';
+
+/** Everybody joins able to write; those without permission give it back when the join is complete. */
+export const JOINING = {
+  isWritable: true,
+  disableDeviceInputs: true,
+  disableCameraTransform: true,
+  disableAutoResize: false,
+} as const;
+
+/** What everybody begins with: the red pen, laid aside. */
+export const FIRST_COLOR: Color = [252, 58, 63];
+
+/** For the log. */
+export const withoutToken = ({ roomToken: _roomToken, ...shown }: JoinRoomOptions) => shown;
+
+/** Whoever asked for the join learns that it has ended on purpose. */
+export const leftWhileJoining = () => new Error('the board was left while it was being joined');
