@@ -63,6 +63,7 @@ export function settingsScript({ settings, rsa }: Host): string {
     host: settings.publicHost,
     port: settings.port,
     cdnPort: settings.cdnPort,
+    legacyConversionHosts: settings.formerCdnHosts,
     reportPort: settings.reportPort,
     chunkPort: settings.chunkPort,
     appId: settings.appId,

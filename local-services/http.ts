@@ -26,36 +26,43 @@ export interface Call {
 /** What a route answers: `data` of the envelope, or a reply of its own with `reply`. */
 export type Route = (call: Call) => unknown;
 
+/** Reads the request and writes the answer itself: for bodies that don't fit in memory. */
+export type StreamRoute = (
+  call: Pick<Call, 'params' | 'query'>,
+  request: IncomingMessage,
+  response: ServerResponse,
+) => Promise<void>;
+
 /** Sent as it stands, without the envelope. */
 export class Bare {
   constructor(
     readonly body: string | Buffer | object,
     readonly type = 'application/json',
+    readonly status = 200,
   ) {}
 }
 
-interface Entry {
-  method: string;
-  segments: string[];
+interface Buffered {
   reads: 'json' | 'bytes';
   route: Route;
 }
 
-interface Found extends Entry {
-  params: Record<string, string>;
-}
+type Entry = { method: string; segments: string[] } & (Buffered | { reads: 'stream'; route: StreamRoute });
+
+type Found = Entry & Pick<Call, 'params'>;
 
 const MAX_BODY_BYTES = 2_000_000;
 
 /** Far more than anybody needs. What is nested by the thousand can be read but never written again. */
 const MAX_LEVELS = 50;
 
-const CORS = {
+export const CORS = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, DELETE',
   'Access-Control-Allow-Headers':
-    'content-type, x-orvana-token, x-orvana-uid, token, authorization, sign, timestamp, range, x-packet-service-type, x-packet-uri',
-  'Access-Control-Expose-Headers': 'Content-Length, Content-Range, Accept-Ranges',
+    'content-type, x-orvana-token, x-orvana-uid, token, region, authorization, sign, timestamp, range, x-packet-service-type, x-packet-uri, ' +
+    'content-md5, x-oss-date, x-oss-user-agent, x-oss-security-token, x-oss-callback',
+  'Access-Control-Expose-Headers': 'Content-Length, Content-Range, Accept-Ranges, ETag',
 };
 
 /** The raw path is split first and decoded after, so an id may hold "/" and stay one segment. */
@@ -110,8 +117,13 @@ export class Router {
    * `path` like "/:region/edu/apps/:app/v2/rooms/:room". A route that reads bytes takes any body, in
    * `raw` unless it is too large; for the others a body that is no JSON record is refused.
    */
-  on(method: string, path: string, route: Route, reads: Entry['reads'] = 'json'): this {
+  on(method: string, path: string, route: Route, reads: Buffered['reads'] = 'json'): this {
     this.entries.push({ method, segments: path.split('/').slice(1), reads, route });
+    return this;
+  }
+
+  stream(method: string, path: string, route: StreamRoute): this {
+    this.entries.push({ method, segments: path.split('/').slice(1), reads: 'stream', route });
     return this;
   }
 
@@ -132,7 +144,12 @@ export class Router {
     const found = path && this.find(request.method ?? 'GET', path);
     if (!found) return false;
     response.setHeader('Cache-Control', 'no-store');
-    await this.answer(request, response, found, new URLSearchParams(query));
+    const call = { params: found.params, query: new URLSearchParams(query) };
+    if (found.reads === 'stream')
+      await this.stageable(`${request.method} ${pathname}`, response, () =>
+        found.route(call, request, response),
+      );
+    else await this.answer(request, response, found, call.query);
     return true;
   }
 
@@ -154,7 +171,7 @@ export class Router {
   private async answer(
     request: IncomingMessage,
     response: ServerResponse,
-    { route, reads, params }: Found,
+    { route, reads, params }: Found & Buffered,
     query: URLSearchParams,
   ): Promise<void> {
     const { method = 'GET', url = '/', headers } = request;
@@ -187,11 +204,11 @@ export class Router {
   }
 
   private reply(response: ServerResponse, result: unknown): void {
-    if (result instanceof Bare) this.send(response, result.body, result.type);
+    if (result instanceof Bare) this.send(response, result.body, result.type, result.status);
     else this.send(response, { code: ReplyCode.ok, msg: 'Success', ts: this.host.now(), data: result ?? {} });
   }
 
-  /** 200 unless a test wants it otherwise: the client reads the code in the body and nothing else. */
+  /** An envelope goes with 200: the client reads the code in it and nothing else. */
   private send(
     response: ServerResponse,
     body: string | Buffer | object,

@@ -12,6 +12,9 @@ export interface Listener {
 
 const NOT_THERE = new Set(['EADDRNOTAVAIL', 'EAFNOSUPPORT']);
 
+/** Ms for a whole request. Node's five minutes would cut a film's upload on a slow line. */
+const REQUEST_MS = 3_600_000;
+
 const listenOn = (server: Server, port: number, address: string | undefined): Promise<number> =>
   new Promise((resolve, reject) => {
     server.once('error', reject);
@@ -36,6 +39,7 @@ export async function listen(
   let port = wanted;
   for (const address of tls ? [undefined] : ['127.0.0.1', '::1']) {
     const server = tls ? (createTlsServer(tls, handler) as unknown as Server) : createServer(handler);
+    server.requestTimeout = REQUEST_MS;
     server.on('connection', (socket) => {
       sockets.add(socket);
       socket.once('close', () => sockets.delete(socket));

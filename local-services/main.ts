@@ -7,6 +7,9 @@ import { createBoard } from './board';
 import { createClassroom, type ClassroomService } from './classroom';
 import type { Controlled } from './control';
 import { claimFolder } from './data-folder';
+import { createConversions, type Conversions } from './files/conversion';
+import { createResources } from './files/resources';
+import { createStorage } from './files/storage';
 import { createHost, settingsScript, type Host } from './host';
 import { Bare, Router } from './http';
 import { listen, type Listener } from './listen';
@@ -15,7 +18,7 @@ import { configurationRoutes } from './rest/configuration';
 import { controlRoutes } from './rest/control';
 import { reportRoutes } from './rest/reports';
 import { createRtc } from './rtc';
-import type { Settings } from './settings';
+import { SettingError, type Settings } from './settings';
 
 /** Largest frame that a socket takes: a whiteboard's snapshot. */
 const MAX_FRAME_BYTES = 65_000_000;
@@ -36,6 +39,8 @@ export interface Running {
   host: Host;
   /** The address to open. */
   address: string;
+  /** For tests and tools that convert a file without a class. */
+  conversions: Conversions;
   close(): Promise<void>;
 }
 
@@ -43,16 +48,20 @@ export interface Running {
 const SERVICE_PATH = /^\/(cn|ap|eu|na|edu|scene|api|rtm|v2|v5|upload|monitor|storage|test)(\/|$)/;
 
 /** `sockets` are all that are open, of whichever service. */
-function createServices(host: Host, sockets: Set<WebSocket>): Service[] {
+function createServices(host: Host, sockets: Set<WebSocket>, conversions: Conversions): Service[] {
   const rtc = createRtc(host);
   const board = createBoard(host, (room, user) => classroom.classrooms.hasRemoved(room, user));
   const classroom: ClassroomService = createClassroom(host, rtc, board);
+  const files = createStorage(host);
   const services: Service[] = [
     { routes: configurationRoutes(host) },
     { routes: reportRoutes(host) },
     classroom,
     rtc,
     board,
+    conversions,
+    files,
+    createResources(host, { classrooms: classroom.classrooms, board, storage: files.storage, conversions }),
   ];
   if (!host.settings.test) return services;
   const controlled = () => services.flatMap(({ control }) => control ?? []);
@@ -77,18 +86,21 @@ export async function start(settings: Settings, page?: RequestListener): Promise
 async function serve(host: Host, page?: RequestListener): Promise<Running> {
   const { settings } = host;
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
-  const services = createServices(host, sockets.clients);
+  const conversions = createConversions(host);
+  const services = createServices(host, sockets.clients, conversions);
   const handler = httpHandler(host, services, page);
   const main = await listen(settings, settings.port, handler);
   settings.port = main.port;
   acceptSockets(main, sockets, services, host);
+  const cdn = await listenForFiles(settings, conversions.cdn, main);
   const reports = await listenForReports(settings, handler, host);
   return {
     host,
     address: httpBase(`${settings.publicHost}:${settings.port}`),
+    conversions,
     async close() {
       await Promise.all(services.map(async (service) => service.close?.()));
-      await Promise.all([main.close(), reports?.close()]);
+      await Promise.all([main.close(), cdn.close(), reports?.close()]);
     },
   };
 }
@@ -126,6 +138,21 @@ function acceptSockets(main: Listener, sockets: WebSocketServer, services: Servi
     });
   };
   for (const server of main.servers) server.on('upgrade', upgrade);
+}
+
+/** Without this port no slide can be shown: then `main` is closed again too. */
+async function listenForFiles(settings: Settings, cdn: RequestListener, main: Listener): Promise<Listener> {
+  try {
+    const files = await listen(settings, settings.cdnPort, cdn);
+    settings.cdnPort = files.port;
+    return files;
+  } catch (error) {
+    await main.close();
+    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+    throw new SettingError(
+      `Port ${settings.cdnPort} is taken. Stop what uses it, or choose another: CDN_PORT=8401 npm start`,
+    );
+  }
 }
 
 /** Reports are a convenience: a class runs without them. */

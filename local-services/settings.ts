@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { createSecureContext } from 'node:tls';
+import { StorageVendor } from '../src/wire/resources';
 import { isLoopback } from '../src/wire/scheme';
 
 /** Everything that can be set about the process. Environment variables name them in capitals. */
@@ -8,6 +9,8 @@ export interface Settings {
   /** Page, REST, sockets, storage. */
   port: number;
   cdnPort: number;
+  /** Where converted decks were before, as "name:port": boards keep the addresses of their slides. */
+  formerCdnHosts: string[];
   /** Event reports of the WebRTC client. */
   reportPort: number;
   chunkPort: number;
@@ -28,6 +31,11 @@ export interface Settings {
   closeDelaySeconds: number;
   /** "mark" only sets the room's record state, for tests of the screens. */
   recording: 'off' | 'mark';
+  /** The command that converts documents and draws charts; null when it is switched off. */
+  officeProgram: string | null;
+  maxUploadMb: number;
+  /** The way that clients are told to upload. */
+  storageVendor: StorageVendor;
   rtcUdpPorts: [number, number] | null;
   /** Begins the password of every new media connection; only tests set it. */
   icePasswordPrefix?: string;
@@ -43,6 +51,8 @@ type Environment = Record<string, string | undefined>;
 const MAX_PORT = 65_535;
 /** A timer can't wait longer than 24 days; it would end at once instead. */
 const MAX_SECONDS = 2_000_000;
+/** An upload in parts has 10,000 of them at most, of a megabyte each. */
+const MAX_UPLOAD_MB = 10_000;
 
 function whole(env: Environment, name: string, fallback: number, max: number): number {
   const text = env[name];
@@ -57,6 +67,12 @@ function udpPorts(text: string | undefined): [number, number] | null {
   if (!min || !max || Number(min) >= Number(max) || Number(max) > MAX_PORT)
     throw new SettingError(`RTC_UDP_PORTS must look like 40000-41000, not "${text}"`);
   return [Number(min), Number(max)];
+}
+
+function storageVendor(text: string): StorageVendor {
+  const vendor = Object.values(StorageVendor).find((number) => String(number) === text);
+  if (vendor) return vendor;
+  throw new SettingError(`STORAGE_VENDOR is 1 or 2, not "${text}"`);
 }
 
 /** A name or an IPv4 address, without a port: it becomes part of addresses. */
@@ -91,6 +107,7 @@ export function readSettings(env: Environment = {}, options: string[] = []): Set
   return {
     port: whole(env, 'PORT', 8300, MAX_PORT),
     cdnPort: whole(env, 'CDN_PORT', 8301, MAX_PORT),
+    formerCdnHosts: env.FORMER_CDN_HOSTS?.match(/[^\s,]+/g) ?? [],
     reportPort: whole(env, 'REPORT_PORT', 6443, MAX_PORT),
     chunkPort: whole(env, 'CHUNK_PORT', 9601, MAX_PORT),
     publicHost,
@@ -104,6 +121,9 @@ export function readSettings(env: Environment = {}, options: string[] = []): Set
     podiumLimit: whole(env, 'PODIUM_LIMIT', 16, 1000),
     closeDelaySeconds: whole(env, 'CLOSE_DELAY_SECONDS', 600, MAX_SECONDS),
     recording,
+    officeProgram: env.OFFICE_PROGRAM === 'off' ? null : env.OFFICE_PROGRAM || 'soffice',
+    maxUploadMb: whole(env, 'MAX_UPLOAD_MB', 500, MAX_UPLOAD_MB),
+    storageVendor: storageVendor(env.STORAGE_VENDOR || '1'),
     rtcUdpPorts: udpPorts(env.RTC_UDP_PORTS),
     test: options.includes('--test'),
   };

@@ -8,7 +8,7 @@ export interface Claims {
   ticket: { user?: string; instance?: string; channel?: string; uid?: number; cid?: number };
   board: { room: string; user: string };
   task: { task: string };
-  put: { key: string; room: string; uuid: string };
+  put: { key: string };
 }
 export type Kind = keyof Claims;
 

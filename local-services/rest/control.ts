@@ -15,6 +15,8 @@ const CHANGEABLE = new Set([
   'podiumLimit',
   'closeDelaySeconds',
   'recording',
+  'maxUploadMb',
+  'storageVendor',
   'icePasswordPrefix',
 ]);
 

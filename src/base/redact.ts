@@ -3,7 +3,7 @@
 const HIDDEN = '***';
 
 const SECRET_NAME =
-  /(token|ticket|secret|password|credential|signature|authorization|accesskey|accesskeyid|secretkey|presignedurl|channel_key|aes_salt|aessalt)$/i;
+  /(token|ticket|secret|password|credential|signature|authorization|accesskey|accesskeyid|secretkey|presignedurl|callbackbody|channel_key|aes_salt|aessalt)$/i;
 
 /** `"rtcToken":"…"` in JSON that somebody logs as text, also when it was quoted once more. */
 const SECRET_IN_JSON =

@@ -15,6 +15,8 @@ export interface LocalServices {
   edgeDomain: string;
   /** Second domain of the edge hosts; without it all are below `edgeDomain`. */
   secondaryEdgeDomain?: string;
+  /** Former hosts of converted decks. Slides that name one are fetched from the conversion CDN. */
+  legacyConversionHosts?: string[];
   /** Salt of the digest that signs log requests. */
   logSalt: string;
   /** Public half of the key that wraps media encryption secrets: SPKI, base64. */
@@ -83,6 +85,9 @@ export const hosts = {
     return hosts.origin;
   },
   get logMonitoring(): string {
+    return hosts.origin;
+  },
+  get uploadCallback(): string {
     return hosts.origin;
   },
   get recordPage(): string {
