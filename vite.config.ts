@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import { coursewareWorker } from './tools/courseware-worker.ts';
 
 /** The script for host pages has a fixed name, without an ending; everything else is named by its content. */
 const EMBED = 'edu_sdk.bundle';
@@ -26,13 +27,15 @@ const embedInDevelopment: Plugin = {
 process.env.VITE_BUILD_TIME ??= new Date().toISOString();
 
 export default defineConfig({
-  plugins: [react(), embedInDevelopment],
+  plugins: [react(), embedInDevelopment, coursewareWorker],
   // Chunks and assets load relative to the script that asks, so that a page of another origin can embed it.
   base: './',
   build: {
     outDir: 'dist/web',
     target: 'es2022',
     sourcemap: true,
+    // kB. The largest chunk is the OSS client, which only an upload by that vendor loads.
+    chunkSizeWarningLimit: 700,
     rolldownOptions: {
       input: { index: 'index.html', record: 'record.html', [EMBED]: EMBED_SOURCE },
       output: { entryFileNames: ({ name }) => (name === EMBED ? EMBED : 'assets/[name]-[hash].js') },

@@ -11,10 +11,12 @@ export default defineConfig({
     rolldownOptions: {
       input: {
         cli: 'local-services/cli.ts',
+        converter: 'local-services/files/conversion/child.ts',
         main: 'local-services/main.ts',
         settings: 'local-services/settings.ts',
       },
-      output: { entryFileNames: '[name].js' },
+      // All in one folder: the services look for the converter beside themselves.
+      output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
     },
   },
 });

@@ -1,14 +1,9 @@
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import { createHost } from '../local-services/host';
-import { readSettings } from '../local-services/settings';
 import { WebSocket } from 'ws';
 import { Person } from '../local-services/testing/person';
 import type { BoardClientMessage } from '../src/wire/board';
 import { Role, type CheckIn } from '../src/wire/rest';
+import { withBuiltServices } from './built-services';
 import type { Row } from './row';
 
 const PEOPLE = 50;
@@ -16,24 +11,6 @@ const CHANGES = 300;
 
 const MEMBERS = 20;
 const ACTIONS_EACH = 1000;
-
-/** In a process of its own, so that the people's work isn't measured with it. */
-const SERVICES = `
-  import { start } from './dist/services/main.js';
-  import { readSettings } from './dist/services/settings.js';
-  const { address } = await start(readSettings(process.env));
-  console.log(address);
-`;
-
-async function startServices(folder: string) {
-  const env = { PORT: '0', REPORT_PORT: '0', DATA_DIR: folder };
-  const child = spawn(process.execPath, ['--input-type=module', '-e', SERVICES], {
-    env: { ...process.env, ...env },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  const [line] = (await once(child.stdout, 'data')) as [Buffer];
-  return { child, services: { address: line.toString().trim(), host: createHost(readSettings(env)) } };
-}
 
 /** Ms from the request to each person's message. */
 async function measureChange(teacher: Person, people: Person[], muteChat: number): Promise<number[]> {
@@ -112,13 +89,9 @@ async function measureBoard(services: Person['services']): Promise<Row> {
 }
 
 /** What the services do with a class's messages and drawings. */
-export default async function measure(): Promise<Row[]> {
-  const folder = mkdtempSync(path.join(tmpdir(), 'classroom-bench-'));
-  const { child, services } = await startServices(folder);
-  try {
-    return [...(await measureChanges(services)), await measureBoard(services)];
-  } finally {
-    child.kill();
-    rmSync(folder, { recursive: true, force: true });
-  }
+export default function measure(): Promise<Row[]> {
+  return withBuiltServices({}, async ({ services }) => [
+    ...(await measureChanges(services)),
+    await measureBoard(services),
+  ]);
 }

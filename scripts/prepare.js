@@ -11,7 +11,15 @@ export const ROOT = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 const OLDEST_NODE = [20, 19];
 
 /** What a build is made from. */
-const SOURCES = ['src', 'local-services', 'public', 'index.html', 'record.html', 'package-lock.json'];
+const SOURCES = [
+  'src',
+  'tools',
+  'local-services',
+  'public',
+  'index.html',
+  'record.html',
+  'package-lock.json',
+];
 const CONFIGS = ['vite.config.ts', 'vite.services.config.ts'];
 
 /** Says what is wrong in one line and ends. */

@@ -11,6 +11,7 @@ const bin = (name) => path.join(ROOT, 'node_modules', '.bin', name);
 /** @type {[name: string, command: string, args: string[]][]} */
 const CHECKS = [
   ['types', bin('tsc'), ['-p', '.']],
+  ['types of the worker', bin('tsc'), ['-p', 'src/infra/sw']],
   ['lint', bin('oxlint'), ['--type-aware']],
   ['format', bin('oxfmt'), ['--check']],
   ['unused code', bin('knip'), []],

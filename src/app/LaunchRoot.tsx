@@ -1,5 +1,5 @@
 import { MemoryRouter } from 'react-router';
-import { useGlobalContext } from '../stores';
+import { useGlobalContext, useStorageSWContext } from '../stores';
 import { ClassroomRoot, I18nProvider, OrvanaCSSBasement } from '../ui-kit';
 import { PretestPage } from './pages/pretest/PretestPage';
 import { AppPluginLayer } from './plugins/AppPluginLayer';
@@ -18,6 +18,7 @@ const routesMap: RoutesMap = {
 /** A launched classroom. Its pages have a router of their own: the host page's address stays as it is. */
 export function LaunchRoot() {
   const { mainPath, language } = useGlobalContext();
+  useStorageSWContext();
   return (
     <ClassroomRoot lang={language}>
       <OrvanaCSSBasement />

@@ -47,13 +47,11 @@ function insertMedia(room: Board, kind: string, { url, ...place }: MediaPlacemen
   room.insertPlugin(kind, { ...place, attributes: { src: url } });
 }
 
-/** @public Media of the courseware come onto the board by it. */
 export function insertVideoPlugin(room: Board, media: MediaPlacement): void {
   console.log('video file', redact(media.url));
   insertMedia(room, 'video2', media);
 }
 
-/** @public Media of the courseware come onto the board by it. */
 export function insertAudioPlugin(room: Board, media: MediaPlacement): void {
   console.log('audio file', redact(media.url));
   insertMedia(room, 'audio2', media);

@@ -20,8 +20,10 @@ export {
 } from './context/media';
 export { useAppPluginContext, useGlobalContext } from './context/shell';
 export { useSmallClassVideoControlContext, useVideoControlContext } from './context/tiles';
+export { useStorageSWContext } from './context/worker';
 export { EduSDKApi, eduSDKApi } from '../services/edu-sdk-api';
 export { OrvanaEduEvent, PPTProgressPhase, PPTType } from '../services/enums';
 export { globalConfigs } from '../services/global-configs';
 export { HomeApi, homeApi } from '../services/home-api';
 export { getRegion, getRegionDomainCode, getSDKDomain, regionMap } from '../services/regions';
+export { mapFileType } from '../services/upload';

@@ -22,6 +22,7 @@ export {
   ViewMode,
   ViewVisionMode,
 } from './contract';
+export { createPPTTask, PPTKind, PPTTaskStatus, PPTTaskStep } from './conversion/index';
 export {
   CNode,
   contentModeAspectFill,
@@ -33,6 +34,8 @@ export {
   CursorNames,
   injectCustomStyle,
 } from './display/index';
+export { audioPlugin2, videoPlugin2 } from './players/index';
+export { previewPPT } from './ppt/preview/index';
 export { AdminObserverId, EventPhase, EventScope, PilvoVersion } from './sync/engine/index';
 export { DisplayerConsumer, RoomConsumer } from './sync/room/displayer/consumers';
 export { DefaultHotKeys, KeyboardKind } from './sync/room/hot-keys';

@@ -1,5 +1,7 @@
 import type { RequestListener } from 'node:http';
 import type { DropTarget, PushTarget, ReceivedKind } from '../../local-services/control';
+import { publishDeck } from '../../local-services/files/testing/publish';
+import type { Running } from '../../local-services/main';
 import { startProcess, type ServiceProcess } from '../../local-services/testing/process';
 import { startServices as start, temporaryFolder } from '../../local-services/testing/services';
 import type { Claims, Kind } from '../../local-services/tokens';
@@ -125,10 +127,24 @@ export interface ServiceOptions {
   page?: RequestListener;
 }
 
-/** Starts the services inside the test's own process: quick, and the debugger reaches them. */
-export async function startServices({ env = {}, page }: ServiceOptions = {}): Promise<Services> {
+/** Services inside the test's own process: quick, and the debugger reaches them. */
+export class InnerServices extends Services {
+  constructor(
+    settings: LocalServices,
+    private readonly running: Running,
+  ) {
+    super(settings, running.close);
+  }
+
+  /** Converts a file as after an upload. */
+  publishDeck(bytes: Uint8Array, ext?: string): ReturnType<typeof publishDeck> {
+    return publishDeck(this.running, bytes, ext);
+  }
+}
+
+export async function startServices({ env = {}, page }: ServiceOptions = {}): Promise<InnerServices> {
   const running = await start(env, page);
-  return new Services(await readClientSettings(running.address), running.close);
+  return new InnerServices(await readClientSettings(running.address), running);
 }
 
 /** The services as a process of their own, which can be ended and stalled. */

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { temporaryFolder } from '../../local-services/testing/services';
 import { closeBrowser, openPerson, type Person, type PersonOptions } from './browser';
-import { startServices, type ServiceOptions, type Services } from './services';
+import { startServices, type InnerServices, type ServiceOptions } from './services';
 
 /**
  * The usual frame of a test of whole pages:
@@ -14,8 +14,8 @@ import { startServices, type ServiceOptions, type Services } from './services';
  */
 
 /** Services for all tests of a file. Call the result inside a test. */
-export function useServices(options?: ServiceOptions): () => Services {
-  let services: Services;
+export function useServices(options?: ServiceOptions): () => InnerServices {
+  let services: InnerServices;
   beforeAll(async () => {
     services = await startServices(options);
   });

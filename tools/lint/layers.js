@@ -8,17 +8,17 @@ import path from 'node:path';
 const LAYERS = [
   ['src/wire'],
   ['src/base'],
-  ['src/messaging', 'src/webrtc-client', 'src/whiteboard', 'src/infra/sw', 'local-services', 'shell'],
+  ['src/messaging', 'src/webrtc-client', 'src/whiteboard', 'local-services', 'shell'],
   ['src/session-core'],
   ['src/services'],
-  ['src/stores', 'src/ui-kit'],
+  ['src/stores', 'src/ui-kit', 'src/infra/sw'],
   ['src/app'],
   ['src/infra/api'],
   ['src'],
 ];
 
 /** Programs of their own: what a page loads must not hold them. */
-const PROGRAMS = ['local-services', 'shell'];
+const PROGRAMS = ['local-services', 'shell', 'src/infra/sw'];
 
 /** The order inside the two large libraries. What stands in none of these folders is the library's top. */
 const INNER = {
@@ -30,7 +30,7 @@ const INNER = {
     'signalling/gateway',
     'client',
   ],
-  'src/whiteboard': ['contract', 'sync/engine', 'sync/model', 'display', 'ppt', 'sync/room'],
+  'src/whiteboard': ['contract', 'conversion', 'sync/engine', 'sync/model', 'display', 'ppt', 'sync/room'],
 };
 
 const within = (file, folder) =>

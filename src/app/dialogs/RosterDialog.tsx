@@ -11,7 +11,7 @@ import { Roster, type RosterAction } from '../../ui-kit';
 import { logFailure } from '../log-failure';
 import { KickDialog } from './KickDialog';
 import { useDeviceSwitch } from './useDeviceSwitch';
-import { useRosterClose } from './useRosterClose';
+import { usePanelClose } from './usePanelClose';
 
 /** What a click in a row of the small class's list does. Podium, board and removal are the hosts' business. */
 function useRosterActions() {
@@ -44,7 +44,7 @@ export const RosterDialog = observer(function RosterDialog({ id }: DialogIdentit
       role={myRole}
       dataSource={rosterUserList}
       onClick={(action, uid) => logFailure(act(action, uid))}
-      onClose={useRosterClose(id)}
+      onClose={usePanelClose(id)}
     />
   );
 });

@@ -13,7 +13,7 @@ import { logFailure } from '../log-failure';
 import { KickDialog } from './KickDialog';
 import { studentRows } from './student-rows';
 import { useDeviceSwitch } from './useDeviceSwitch';
-import { useRosterClose } from './useRosterClose';
+import { usePanelClose } from './usePanelClose';
 
 /** The students of a big class. */
 export const StudentRosterDialog = observer(function StudentRosterDialog({ id }: DialogIdentity) {
@@ -44,7 +44,7 @@ export const StudentRosterDialog = observer(function StudentRosterDialog({ id }:
       dataSource={rows}
       onChange={setSearch}
       onClick={(action, uid) => logFailure(act(action, uid))}
-      onClose={useRosterClose(id)}
+      onClose={usePanelClose(id)}
     />
   );
 });

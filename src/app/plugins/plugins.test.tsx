@@ -12,6 +12,8 @@ vi.mock('../../whiteboard', () => ({
   createPlugins: {},
   ViewMode: {},
   ApplianceNames: {},
+  videoPlugin2: {},
+  audioPlugin2: {},
 }));
 const active = observable.set<AppPlugin>([], { deep: false });
 const properties = observable({ left: 5 });

@@ -2,11 +2,13 @@ import { Emitter } from '../../base/emitter';
 import { BizLogger } from '../../services/biz-logger';
 import {
   ApplianceNames,
+  audioPlugin2,
   createPlugins,
   DeviceType,
   LoggerReportMode,
   RoomPhase,
   TavlaWebSdk,
+  videoPlugin2,
   type RoomImplement,
   type ViewMode,
 } from '../../whiteboard';
@@ -50,9 +52,8 @@ export class BoardClient extends Emitter<BoardClientEvents> {
     this.init();
   }
 
-  /** The players for video and audio come with the courseware, which alone puts them on the board. */
   initPlugins(identity: 'host' | 'guest'): void {
-    this.plugins = createPlugins({});
+    this.plugins = createPlugins({ video2: videoPlugin2, audio2: audioPlugin2 });
     for (const kind of ['video2', 'audio2']) this.plugins.setPluginContext(kind, { identity });
   }
 

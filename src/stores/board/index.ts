@@ -18,7 +18,7 @@ const usersOf = ({ grantUsers }: GlobalState): string[] =>
 
 /**
  * The classroom's whiteboard: who may write on it, whose view is shown, and its life from the check-in
- * to the end of the class. Tools and pages stand in the classes below.
+ * to the end of the class. Tools, pages and courseware stand in the classes below.
  *
  *     init ─▶ online ─▶ ready ─▶ leave
  *               └─ the service ends the room: online is false, the picture stays
@@ -26,7 +26,6 @@ const usersOf = ({ grantUsers }: GlobalState): string[] =>
 export class BoardStore extends BoardCourseware implements PublicBoardStore {
   resizeObserver?: ResizeObserver = undefined;
   boardRegion = '';
-  whiteboardContainer?: HTMLElement;
   /** What the room was last asked for and hasn't answered yet. */
   private askedWritable?: boolean;
   /** Ends a join that still waits for the whiteboard's code. */
@@ -82,7 +81,10 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     }
     runInAction(() => (this.ready = true));
     this.updateBoardState(room.state.globalState);
+    this.updateCourseWareList();
     this.pptAutoFullScreen();
+    this.updateLocalResourceList();
+    this.updateLocalSceneState();
     this.updatePageHistory();
   }
 
@@ -130,6 +132,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
   reset(): void {
     this.resizeObserver?.disconnect();
     this.resizeObserver = undefined;
+    this.resetCourseware();
     this.resetState();
   }
 
@@ -278,10 +281,19 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
       if (broadcastState && broadcastState.broadcasterId === undefined) this.room!.scalePptToFit();
       if (memberState) this.currentStrokeWidth = memberState.strokeWidth;
       if (zoomScale) this.scale = zoomScale;
-      if (!sceneState) return;
-      this.updatePageHistory();
-      this.moveCamera();
+      // Before the tabs and the download, which look their file up in the lists.
+      if (globalState) this.updateCourseWareList();
+      if (sceneState) this.onPageTurn();
+      if (!sceneState && !globalState) return;
+      this.updateLocalResourceList();
+      this.updateLocalSceneState();
     });
+  }
+
+  private onPageTurn(): void {
+    this.updatePageHistory();
+    this.autoFetchDynamicTask().catch((error: unknown) => BizLogger.warn('[board] download', error));
+    this.moveCamera();
   }
 
   private chooseView(): void {

@@ -1,24 +1,12 @@
-import { action, actionBound, makeObservable } from 'mobx';
+import { action, actionBound, compareStructural, makeObservable } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleTypeEnum } from '../../session-core';
 import { AnimationMode, ViewMode } from '../../whiteboard/contract/enums';
-import type { SceneStateRecord } from '../../whiteboard/contract/records';
+import type { GlobalState, SceneStateRecord } from '../../whiteboard/contract/records';
 import type { AppStore } from '../contract';
 import { BoardState } from './board-state';
 import { getResourcePath } from './resource-path';
-
-/** A page of a tab, for those who come later: where each tab was left. */
-interface RoomSceneInfo {
-  contextPath: string;
-  index: number;
-  sceneName: string;
-  scenePath: string;
-  totalPage: number;
-  resourceUuid: string;
-  resourceName: string;
-  /** The tab is open. */
-  show: boolean;
-}
+import { coursewareOf, placeOf } from './room-courseware';
 
 const shownScene = ({ scenes, index }: SceneStateRecord) => scenes[index] ?? scenes[0];
 
@@ -76,27 +64,19 @@ export abstract class BoardPages extends BoardState {
   updatePageHistory(): void {
     const { sceneState, globalState } = this.room!.state;
     const shown = shownScene(sceneState);
-    if (this.writableRoom && shown) this.recordPage(sceneState, globalState.roomScenes);
+    if (this.writableRoom && shown) this.recordPage(sceneState, globalState);
     this.updatePagination();
   }
 
-  private recordPage(sceneState: SceneStateRecord, history: unknown): void {
-    const { contextPath, sceneName, scenePath, scenes } = sceneState;
-    const key = getResourcePath(contextPath);
-    const roomScenes = (history ?? {}) as Record<string, RoomSceneInfo>;
-    const page = {
-      contextPath,
-      index: sceneState.index || 0,
-      sceneName,
-      scenePath,
-      totalPage: scenes.length,
-      resourceUuid: key,
-      resourceName: roomScenes[key]?.resourceName ?? 'init',
-    };
-    this.room!.setGlobalState({
-      currentSceneInfo: page,
-      roomScenes: { ...roomScenes, [key]: { ...page, show: true } },
-    });
+  /** Only news is written: a late echo of a page turn would open a tab that was closed meanwhile. */
+  private recordPage(sceneState: SceneStateRecord, globalState: GlobalState): void {
+    const key = getResourcePath(sceneState.contextPath);
+    const { roomScenes } = coursewareOf(globalState);
+    const resourceName = roomScenes[key]?.resourceName ?? 'init';
+    const page = { ...placeOf(sceneState), resourceUuid: key, resourceName };
+    const tab = { ...page, show: true };
+    if (compareStructural([globalState.currentSceneInfo, roomScenes[key]], [page, tab])) return;
+    this.room!.setGlobalState({ currentSceneInfo: page, roomScenes: { ...roomScenes, [key]: tab } });
   }
 
   /** A slide fills the view; a page of the board lies in its middle. A follower sees what is broadcast. */

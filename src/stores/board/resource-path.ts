@@ -5,3 +5,5 @@ export const OWN_PAGES = '/init';
 export function getResourcePath(contextPath: string): string {
   return contextPath.split('/').find(Boolean) ?? OWN_PAGES;
 }
+
+export const isBoardKey = (key: string): boolean => ['init', OWN_PAGES, '/', ''].includes(key);

@@ -39,6 +39,7 @@ const COURSEWARE = [
   'changeSceneItem',
   'closeMaterial',
   'removeMaterialList',
+  'upload',
   'cancelUpload',
   'startDownload',
   'deleteSingle',

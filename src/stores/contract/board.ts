@@ -5,7 +5,8 @@ import type {
   DownloadItem,
   DynamicTaskItem,
   MaterialItem,
-  UploadRequest,
+  CoursewareUpload,
+  FileRequest,
 } from './courseware';
 
 /** An entry of the toolbar as the screens bring it; the store only reads `value`. */
@@ -92,10 +93,11 @@ interface BoardCourseware {
   readonly personalResources: MaterialItem[];
   readonly publicResources: MaterialItem[];
   readonly downloadList: DownloadItem[];
+  readonly upload: CoursewareUpload;
   changeSceneItem(resourceUuid: string): void;
   closeMaterial(resourceUuid: string): void;
   putSceneByResourceUuid(resourceUuid: string): Promise<void>;
-  handleUpload(request: UploadRequest): Promise<void>;
+  handleUpload(request: FileRequest): Promise<void>;
   cancelUpload(): Promise<void>;
   removeMaterialList(resourceUuids: string[]): Promise<void>;
   refreshState(): Promise<void>;

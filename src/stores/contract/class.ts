@@ -1,3 +1,4 @@
+import type { UploadService } from '../../services/upload';
 import type { EduManager } from '../../session-core';
 import type { MediaService } from '../../session-core/media/contract';
 import type { BoardStore } from './board';
@@ -39,6 +40,8 @@ export interface RoomStore {
 export interface AppStore {
   readonly eduManager: EduManager;
   readonly mediaService: MediaService;
+  /** None until the class is joined. */
+  readonly uploadService?: UploadService;
   readonly params: AppStoreParams;
   readonly roomInfo: RoomInfo;
   readonly userRole: number;

@@ -167,6 +167,7 @@ export interface BoardContext extends Pick<
   | 'resourcesList'
   | 'activeSceneName'
   | 'removeMaterialList'
+  | 'upload'
   | 'cancelUpload'
   | 'closeMaterial'
   | 'installTools'

@@ -4,6 +4,7 @@ import { eduSDKApi, type CheckInResult } from '../../services/edu-sdk-api';
 import { ClassState } from '../../services/enums';
 import { boardRegionOf } from '../../services/regions';
 import { reportService } from '../../services/report-service';
+import { UploadService } from '../../services/upload';
 import {
   EduAudioSourceType,
   EduLogger,
@@ -51,6 +52,7 @@ export async function joinClass(store: RoomStore, visit: Visit): Promise<void> {
   eduManager.on('ConnectionStateChanged', (change) => void store.followConnection(change));
   await visit.until(eduManager.login(store.userUuid));
   const classroom = await enterRoom(store, visit);
+  openUploads(store);
   await joinMedia(store, visit, classroom);
   store.takeClass(classroom);
 }
@@ -104,6 +106,12 @@ async function enterRoom(store: RoomStore, visit: Visit): Promise<EduClassroomMa
   listenToClass(store, visit, classroom);
   await visit.until(classroom.join({ ...getSessionConfig(store), roomUuid, userName, userUuid }));
   return classroom;
+}
+
+function openUploads({ appStore }: RoomStore): void {
+  const { sdkDomain, orvanaAppId: appId, rtmToken, rtmUid, region } = appStore.params.config;
+  appStore._uploadService = new UploadService({ sdkDomain, appId, rtmToken, rtmUid });
+  appStore._uploadService.setRegion(boardRegionOf(region));
 }
 
 async function joinMedia(store: RoomStore, visit: Visit, classroom: EduClassroomManager): Promise<void> {

@@ -15,6 +15,7 @@ import { eduSDKApi } from '../../services/edu-sdk-api';
 import { reportService } from '../../services/report-service';
 import { runtimePlatform } from '../../services/runtime';
 import { globalStorage } from '../../services/storage';
+import type { UploadService } from '../../services/upload';
 import { EduManager, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
 import type { MediaService, MediaServiceConfig } from '../../session-core/media/contract';
 import type {
@@ -50,6 +51,7 @@ export class AppStore implements PublicAppStore {
   /** Ms since the class began. */
   time = 0;
   cpuRate = 0;
+  _uploadService?: UploadService;
   private readonly disposers: (() => void)[] = [];
 
   constructor(
@@ -92,6 +94,10 @@ export class AppStore implements PublicAppStore {
 
   get mediaService(): MediaService {
     return this.eduManager.mediaService;
+  }
+
+  get uploadService(): UploadService | undefined {
+    return this._uploadService;
   }
 
   get isWeb(): boolean {
@@ -152,6 +158,7 @@ export class AppStore implements PublicAppStore {
     this.mediaStore.resetRoomState();
     if (this.params.resetRoomInfo) this.roomInfo = { ...NO_ROOM, userRole: EduRoleTypeEnum.invisible };
     this.params = releasedParams(this.params);
+    this._uploadService = undefined;
     this.time = 0;
     this.cpuRate = 0;
   }

@@ -22,9 +22,10 @@ export function MoreTabs({ entries, icon, activeKey, onChoose }: MoreTabsProps) 
       key={key}
       type="button"
       className={classNames('option', key === activeKey && 'active')}
+      title={typeof tab === 'string' ? tab : undefined}
       onClick={() => choose(key)}
     >
-      {tab}
+      <span className="tabs-tab-text">{tab}</span>
     </button>
   ));
   return (

@@ -19,7 +19,8 @@ export function useTabStrip(activeKey: string | undefined, count: number) {
     const tab = ref.current?.querySelector<HTMLElement>('[aria-selected="true"]');
     // `scrollIntoView` would scroll the host's page as well.
     tab?.parentElement?.scrollTo({ left: tab.offsetLeft - tab.offsetWidth / 2 });
-  }, [activeKey]);
+    // The control for more tabs takes its room from the strip.
+  }, [activeKey, isOverflowing]);
 
   return { ref, isOverflowing };
 }

@@ -2,6 +2,7 @@ import base from '../base/base.css?inline';
 import lists from '../base/lists.css?inline';
 import board from '../board/board.css?inline';
 import chat from '../chat/chat.css?inline';
+import cloud from '../cloud/cloud.css?inline';
 import devices from '../devices/devices.css?inline';
 import feedback from '../feedback/feedback.css?inline';
 import handsUp from '../hands-up/hands-up.css?inline';
@@ -17,7 +18,7 @@ import root from './root.css?inline';
 import tokens from './tokens.css?inline';
 
 const widgets = [icon, base, lists, inputs, layout, popover, feedback, board];
-const panels = [header, video, chat, handsUp, rosters, devices, home];
+const panels = [header, video, chat, handsUp, rosters, cloud, devices, home];
 const rules = [tokens, root, ...widgets, ...panels].join('\n');
 
 /**

@@ -13,7 +13,7 @@ import type {
   SceneStateRecord,
 } from './records';
 import type { CursorAdapter, CameraBound } from './screen';
-import type { ImageInformation, PluginDescription, Trigger } from './trigger';
+import type { ImageInformation, PluginChange, PluginDescription, Trigger } from './trigger';
 
 /** The service's record of a stretch of the room's life. */
 export interface Slice {
@@ -170,7 +170,7 @@ export interface Room extends Displayer {
   lockImage(uuid: string, locked: boolean): void;
   insertPlugin(kind: string, description: PluginDescription): string;
   removePlugin(identifier: string): boolean;
-  updatePlugin(identifier: string, description: PluginDescription): boolean;
+  updatePlugin(identifier: string, change: PluginChange): boolean;
   getPluginAttributes(identifier: string): Record<string, unknown> | undefined;
   getPluginRectangle(identifier: string): Rectangle | undefined;
 }

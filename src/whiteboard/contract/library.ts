@@ -15,11 +15,10 @@ export interface TavlaModel {
   PluginComponent: ClassOf<SceneComponent>;
 }
 
-/** The drawing half. A displayer calls these and knows no renderer. */
+/** What a displayer calls of the drawing half. It knows no renderer. */
 export interface TavlaRender {
   TavlaModel: TavlaModel;
-  /** None without converted slides. */
-  createDynamicPpt?(options: object): DynamicPptFace;
+  createDynamicPpt(options: object): DynamicPptFace;
   EnginesHub: new (kind: RenderEngine) => object;
   BezierCurvePainter?: new (ratios: readonly number[]) => BezierCurvePainterFace;
 }

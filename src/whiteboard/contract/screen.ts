@@ -105,13 +105,17 @@ export interface PluginManagerFace {
 /** The slide bridge: keeps the shown slide's steps and media in step with the room's global state. */
 export interface DynamicPptFace {
   setGlobalState(globalState: Record<string, unknown>): void;
-  globalStateWith(partial: Record<string, unknown>): Record<string, unknown>;
+  globalStateWith(partial: object): Record<string, unknown>;
+  /** Which slide the shared record points at. */
+  getPptState(): { readonly uuid?: string; readonly pageIndex?: number } | undefined;
   moveStep(delta: number): void;
   setDisableInteractive(disabled: boolean): void;
   updateObserverId(id: number): void;
   /** Nothing when the text is no slide address. */
   getSlideUrl(text: string): { readonly uuid: string; readonly index: number } | undefined;
   getPptSildeDefinition(text: string): unknown;
+  /** Nothing when the text is no slide address. In a preview nothing moves or plays. */
+  drawSlide(text: string, size: Size, isPreview: boolean): ReactNode;
   replayPasue(paused: boolean): void;
 }
 

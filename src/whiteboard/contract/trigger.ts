@@ -107,6 +107,9 @@ export interface PluginDescription extends Partial<Rectangle> {
   locked?: boolean;
 }
 
+/** A description, or the attributes by themselves. Attributes that it doesn't name stay. */
+export type PluginChange = PluginDescription | Record<string, unknown>;
+
 /** One piece of a bezier stroke; it begins where the one before it ends. */
 export interface BezierCurveRecord {
   point1: Point;
@@ -234,7 +237,7 @@ export interface Trigger {
   getPlugin(identifier: string): PluginFace | undefined;
   listPlugins(): readonly PluginFace[];
   insertPlugin(kind: string, description: PluginDescription): PluginFace;
-  updatePlugin(identifier: string, description: PluginDescription): boolean;
+  updatePlugin(identifier: string, change: PluginChange): boolean;
   removePlugin(identifier: string): boolean;
   getInvisiblePluginKinds(): readonly string[];
   hasInvisibilePluginKind(kind: string): boolean;

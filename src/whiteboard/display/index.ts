@@ -19,16 +19,22 @@ export {
   type Plugin,
   type PluginOperator,
   type PluginRegistry,
+  type PluginRenderProps,
 } from './render/editing/plugin';
 export { FloatBarDelegateContext, type FloatBarDelegate } from './render/float-bar/delegate';
 export { FloatBar } from './render/float-bar/float-bar';
 export { TextareaHubImplement } from './render/float-bar/textarea-hub';
+export { mountIn } from './render/mount-in';
+export { speaksChinese } from './render/page-language';
+export { RETRIES_MS } from './render/pictures';
 export { EnginesHub, findDefinition } from './render/registry/engines-hub';
-export { register } from './render/registry/register';
+export { createLayoutDescriptions, register, TavlaLayouts } from './render/registry/register';
 export { WhiteboardRender } from './render/registry/whiteboard-render';
+export { BezierCurvePainter } from './render/shapes/curve-painter';
 export { injectCustomStyle, injectStyle } from './render/style/inject';
 export { basePixelWidth } from './render/style/screen-type';
 export { CallbacksImplement } from './render/views/callbacks';
+export { screenshot } from './render/views/scene-picture';
 export { StateOwner, StateProxy } from './render/views/state-owner';
 export type { ViewImplement } from './render/views/view';
 export { ViewsImplement } from './render/views/views';

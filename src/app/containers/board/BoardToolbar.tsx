@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useBoardContext, useGlobalContext } from '../../../stores';
 import { type Tool, Toolbar } from '../../../ui-kit';
+import { CloudDiskDialog } from '../../dialogs/cloud/CloudDiskDialog';
 import { RosterDialog } from '../../dialogs/RosterDialog';
 import { StudentRosterDialog } from '../../dialogs/StudentRosterDialog';
 
@@ -10,6 +11,7 @@ export const BoardToolbar = observer(function BoardToolbar() {
   const choose = (tool: string) => {
     console.log('handleToolClick tool click', tool);
     setTool(tool);
+    if (tool === 'cloud') addDialog(CloudDiskDialog);
     if (tool === 'register') addDialog(RosterDialog);
     if (tool === 'student_list') addDialog(StudentRosterDialog);
   };

@@ -1,5 +1,4 @@
 import type { Tool } from '../../../ui-kit';
-import { CloudTool } from './CloudTool';
 import { ColorsTool } from './ColorsTool';
 import { PensTool } from './PensTool';
 import { ToolsCabinet } from './ToolsCabinet';
@@ -13,7 +12,7 @@ export const boardToolTable: Tool[] = [
   { value: 'color', label: 'scaffold.color', icon: 'circle', component: ColorsTool },
   { value: 'blank-page', label: 'scaffold.blank_page', icon: 'blank-page' },
   { value: 'hand', label: 'scaffold.move', icon: 'hand' },
-  { value: 'cloud', label: 'scaffold.cloud_storage', icon: 'cloud', component: CloudTool },
+  { value: 'cloud', label: 'scaffold.cloud_storage', icon: 'cloud' },
   { value: 'tools', label: 'scaffold.tools', icon: 'tools', component: ToolsCabinet },
   { value: 'register', label: 'scaffold.user_list', icon: 'register' },
   { value: 'student_list', label: 'scaffold.student_list', icon: 'register' },

@@ -33,9 +33,9 @@ export {
 } from './html/html-engine';
 export { CameramanImplement } from './input/cameraman';
 export type { EngineEvent } from './input/engine-event';
-export type { RenderEngineFace } from './render-engine';
+export { RenderLayoutMode, type RenderEngineFace } from './render-engine';
 export { Rurorozir } from './rurorozir';
 export type { ScreenImplement } from './screen/screen';
 export { ComponentImplement } from './tree/component';
 export { createComponentDefinition, type ComponentDefinitionImplement } from './tree/component-definition';
-export type { SceneImplement } from './tree/scene';
+export type { LegacyLayoutNode, SceneImplement } from './tree/scene';

@@ -6,6 +6,12 @@ import type { ComponentImplement } from './tree/component';
 import type { ComponentDefinitionImplement } from './tree/component-definition';
 import type { ProtoTree, ProtoTreeDiff } from './tree/proto-tree';
 
+export enum RenderLayoutMode {
+  Normal,
+  /** A picture of the scene: nothing in it may play, or take part in the room. */
+  Preview,
+}
+
 /** What a frame brings for the layers; size, context and camera only when they changed. */
 export interface RenderFrame {
   screenSize?: Size | undefined;

@@ -124,10 +124,15 @@ export class LocalBoard {
     const { deviceType = DeviceType.Desktop, renderEngine = RenderEngine.Canvas, plugins = [] } = options;
     this.room = new LocalRoom(deviceType);
     const operator = {
+      isWritable: () => true,
+      now: () => Date.now(),
       remove: (identifier: string) => this.board.removePlugin(identifier),
       update: this.board.updatePlugin.bind(this.board),
     };
-    const registry = { findPlugin: (kind: string) => plugins.find((plugin) => plugin.kind === kind) };
+    const registry = {
+      findPlugin: (kind: string) => plugins.find((plugin) => plugin.kind === kind),
+      getPluginContext: () => undefined,
+    };
     this.hub = new ViewsHub(this.paramsOf(renderEngine, deviceType, options.params), STATE, {
       appVersion: '2.1.0',
       applianceManager: this.board,

@@ -11,6 +11,7 @@ import type {
   MemberStateRecord,
   ModelKeyEvent,
   ModelMouseEvent,
+  PluginChange,
   PluginDescription,
   Point,
   PptRecord,
@@ -466,8 +467,8 @@ export abstract class AbstractApplianceManager extends Synced implements Trigger
     return this.getPluginManager().insert(kind, description);
   }
 
-  updatePlugin(identifier: string, description: PluginDescription): boolean {
-    return this.getPluginManager().update(identifier, description);
+  updatePlugin(identifier: string, change: PluginChange): boolean {
+    return this.getPluginManager().update(identifier, change);
   }
 
   removePlugin(identifier: string): boolean {

@@ -1,11 +1,34 @@
-import type { TavlaModel as Model, TavlaRender } from '../../contract';
-import { EnginesHub } from '../../display/index';
+import { RenderEngine, type TavlaModel as Model } from '../../contract';
+import {
+  BezierCurvePainter,
+  createLayoutDescriptions,
+  EnginesHub,
+  PluginManager,
+  screenshot,
+  TavlaLayouts,
+  WhiteboardRender,
+} from '../../display/index';
+import { createDynamicPpt, type DynamicPptOptions, type LoadRenderer } from '../../ppt/bridge/index';
 import * as TavlaModel from '../model/index';
 import { registerUnit } from '../model/loader/unit';
 
 /** The drawing model and its renderers, which are fetched apart from the rest of the package. */
 export function register(): void {
-  const model = TavlaModel as unknown as Model;
-  const render = { TavlaModel: model, EnginesHub } as TavlaRender;
-  registerUnit(() => ({ 'tavla-model': model, 'tavla-render': render }));
+  registerUnit((resolve) => {
+    const model = TavlaModel as unknown as Model;
+    const loadRenderer = resolve('pennet-ppt') as LoadRenderer;
+    const render = {
+      TavlaModel: model,
+      screenshot,
+      BezierCurvePainter,
+      WhiteboardRender,
+      EnginesHub,
+      createDynamicPpt: (options: DynamicPptOptions) => createDynamicPpt(options, loadRenderer),
+      PluginManager,
+      createLayoutDescriptions,
+      RenderEngine,
+      TavlaLayouts,
+    };
+    return { 'tavla-model': model, 'tavla-render': render };
+  });
 }

@@ -1,4 +1,7 @@
+import * as mobx from 'mobx';
+import * as mobxReact from 'mobx-react-lite';
 import type { LibraryNode } from '../../contract';
+import * as pilvo from '../engine/index';
 import { createLibraryNodeFetcher } from '../model/loader/script-loader';
 
 /** When the drawing model and its renderers are fetched. */
@@ -8,7 +11,19 @@ export enum AsyncModuleLoadMode {
   AtOnce = 'atOnce',
 }
 
-const fetchNode = createLibraryNodeFetcher({}, async () => (await import('./drawing-unit')).register());
+/** What a unit may ask for, by key. */
+const OUTSIDE_MODULES = {
+  pilvo,
+  // The way to the slide renderer and not the renderer: a class without slides never loads it.
+  'pennet-ppt': () => import('../../ppt/index'),
+  mobx,
+  'mobx-react-lite': mobxReact,
+  url: URL,
+};
+
+const fetchNode = createLibraryNodeFetcher(OUTSIDE_MODULES, async () =>
+  (await import('./drawing-unit')).register(),
+);
 
 /** One model for all rooms of the page. */
 export const libraryNodeFetcher = (): Promise<LibraryNode> => fetchNode();

@@ -134,8 +134,12 @@ export abstract class RoomPages extends RoomConnection {
 
   private movePptStep(delta: 1 | -1): void {
     if (!this.isRoomEnableModify()) return;
-    if (this.shownSlide) this.dynamicPpt!.moveStep(delta);
-    else this.moveSceneIndex(delta);
+    const { shownSlide: slide, dynamicPpt } = this;
+    if (!slide || !dynamicPpt) return this.moveSceneIndex(delta);
+    // Another member's write may have crossed the page turn, and no step would reach the slide.
+    const { uuid, pageIndex } = dynamicPpt.getPptState() ?? {};
+    if (uuid !== slide.uuid || pageIndex !== slide.index) this.updateSlidePage();
+    dynamicPpt.moveStep(delta);
   }
 
   /** Nothing happens at the ends, nor without a current page. */

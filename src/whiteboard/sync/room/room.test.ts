@@ -172,6 +172,21 @@ it('sends custom events in their order, one by one or together', async () => {
   await vi.waitFor(() => expect(together).toEqual([['left', 'right', 'both']]));
 });
 
+it('keeps what two members change of a plugin at once, in either form of the change', async () => {
+  const enter = openBoard();
+  const [ann, bob] = [await enter('ann'), await enter('bob')];
+  const id = ann.insertPlugin('video2', { ...rectangle, attributes: { src: 'a', paused: true, loop: true } });
+  await vi.waitFor(() => expect(bob.getPluginAttributes(id)).toBeDefined());
+  ann.updatePlugin(id, { src: 'b' });
+  bob.updatePlugin(id, { width: 30, attributes: { paused: false } });
+  for (const room of [ann, bob]) {
+    await vi.waitFor(() =>
+      expect(room.getPluginAttributes(id)).toEqual({ src: 'b', paused: false, loop: true }),
+    );
+    expect(room.getPluginRectangle(id)).toEqual({ ...rectangle, width: 30 });
+  }
+});
+
 it('shares the record of an invisible plugin, and tells everybody but who changed it', async () => {
   const enter = openBoard();
   const [ann, bob] = [await enter('ann'), await enter('bob')];

@@ -6,6 +6,7 @@ import {
   type ComponentSnapshot,
   type ImageInformation,
   type MemberStateRecord,
+  type PluginChange,
   type PluginDescription,
   type Rectangle,
   type Room,
@@ -162,7 +163,7 @@ export class RoomImplement extends RoomPages implements Room {
     return this.isRoomEnableModify() && this.applianceManager.removePlugin(identifier);
   }
 
-  updatePlugin(identifier: string, description: PluginDescription): boolean {
+  updatePlugin(identifier: string, description: PluginChange): boolean {
     return this.isRoomEnableModify() && this.applianceManager.updatePlugin(identifier, description);
   }
 
@@ -199,6 +200,9 @@ export class RoomImplement extends RoomPages implements Room {
 
   protected override createPluginOperator(): PluginOperator {
     return {
+      isWritable: () => this.canWrite,
+      // A board that is shown late shows its films as late.
+      now: () => this.vennor.calibrationTimestamp - this.timeDelay,
       remove: (identifier) => this.removePlugin(identifier),
       update: (identifier, description) => this.updatePlugin(identifier, description),
     };

@@ -8,6 +8,7 @@ import {
   type ScreenType,
   type WrappedComponent,
 } from '../../contract';
+import { LegacyPPTConverterImplement } from '../../conversion/index';
 import { injectCustomStyle, Rurorozir, standardizeCameraBound } from '../../display/index';
 import {
   NetState,
@@ -159,6 +160,10 @@ export class TavlaWebSdk {
       disableNewPencil: options.disableNewPencil ?? true,
     });
     return room;
+  }
+
+  pptConverter(roomToken: string): LegacyPPTConverterImplement {
+    return new LegacyPPTConverterImplement(roomToken, this.options.region || DEFAULT_REGION);
   }
 
   private createRoom(

@@ -7,6 +7,7 @@ import { marginOnScreen } from '../screen/visions';
 import type { ComponentImplement } from '../tree/component';
 import type { DefinitionNode } from './html-engine';
 import type { Item, LayerProps } from './layer-state';
+import { PreviewPicture, showsAsPicture } from './preview-picture';
 
 interface NodeProps {
   component: ComponentImplement;
@@ -28,7 +29,7 @@ interface NodeProps {
 
 /** While the board is only moved all of these stay the same: the layer moves and no element is drawn again. */
 const Node = memo(function Node({ component, node, screen, context, payload, scale, ...place }: NodeProps) {
-  const Renderer = node.render;
+  const Renderer = showsAsPicture(screen, component) ? PreviewPicture : node.render;
   const margin = marginOnScreen(component, scale);
   const size = {
     width: place.width * scale + margin.left + margin.right,

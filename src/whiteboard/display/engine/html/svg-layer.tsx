@@ -1,6 +1,7 @@
 import { visionRectangleOf } from '../camera/camera';
 import { RenderErrorBoundary } from '../screen/render-error-boundary';
 import type { Item, LayerProps } from './layer-state';
+import { PreviewPicture, showsAsPicture } from './preview-picture';
 
 const NO_MARGIN = { left: 0, top: 0, right: 0, bottom: 0 };
 
@@ -14,7 +15,7 @@ function viewBoxOf({ camera, screenSize }: Pick<LayerProps, 'camera' | 'screenSi
 
 function SvgNode({ item: { component, node }, props }: { item: Item; props: LayerProps }) {
   const { id, originX: x, originY: y, width, height, payload } = component;
-  const Renderer = node.render;
+  const Renderer = showsAsPicture(props.screen, component) ? PreviewPicture : node.render;
   return (
     <RenderErrorBoundary screen={props.screen}>
       <Renderer

@@ -1,4 +1,10 @@
-import type { ComponentType, CSSProperties, ReactNode } from 'react';
+import {
+  createElement,
+  type ComponentType,
+  type CSSProperties,
+  type ReactElement,
+  type ReactNode,
+} from 'react';
 import {
   AnimationMode,
   RectangleAdapterMode,
@@ -15,12 +21,13 @@ import {
 import { cameraFitting, pointOnScene, pointOnScreen, visionRectangleOf } from '../camera/camera';
 import { CameraAnimation } from '../camera/camera-animation';
 import { EventProxyImplement } from '../input/event-proxy';
-import type { RenderEngineFace } from '../render-engine';
+import { RenderLayoutMode, type RenderEngineFace } from '../render-engine';
 import type { ComponentImplement } from '../tree/component';
 import type { SceneImplement } from '../tree/scene';
 import { hitTest } from './hit-test';
 import type { RootState } from './screen-renderer';
 import { ScreenUpdater } from './screen-updater';
+import { Screenshoter, type ScreenshotOptions } from './screenshoter';
 
 export interface ScreenOptions {
   className: string;
@@ -30,6 +37,7 @@ export interface ScreenOptions {
   width?: number;
   height?: number;
   engines: readonly RenderEngineFace[];
+  layoutMode?: RenderLayoutMode;
   /** True keeps the event from the board. */
   eventInterrupter?: ((event: Event) => boolean) | undefined;
   wrappedComponents?: readonly ComponentType<{ children?: ReactNode }>[];
@@ -65,6 +73,7 @@ function completed(move: CameraMove, { centerX, centerY, scale }: CameraStateRec
 /** Shows one scene in one page element through a camera. */
 export class ScreenImplement implements ScreenFace {
   readonly updater: ScreenUpdater;
+  readonly layoutMode: RenderLayoutMode;
   readonly wrappedComponents: readonly ComponentType<{ children?: ReactNode }>[];
   readonly onRenderDuration: ((duration: number) => void) | undefined;
   private readonly autoResize: boolean;
@@ -91,6 +100,7 @@ export class ScreenImplement implements ScreenFace {
   ) {
     this._context = options.context;
     this._rootState = { className: options.className, style: undefined };
+    this.layoutMode = options.layoutMode ?? RenderLayoutMode.Normal;
     this.autoResize = Boolean(options.autoResize);
     this.size = { width: options.width ?? 0, height: options.height ?? 0 };
     this.wrappedComponents = Object.freeze([...(options.wrappedComponents ?? [])]);
@@ -241,6 +251,12 @@ export class ScreenImplement implements ScreenFace {
     this.updater.updateCamera(isTransition);
     this.fire('screenUpdated', { camera: this._camera, ...this.size });
     this.fire('cameraUpdated', this._camera);
+  }
+
+  /** A picture of the scene, for the caller to mount. What is left out is as on this screen. */
+  renderScreenshot(options: Partial<ScreenshotOptions> = {}): ReactElement {
+    const { camera = this.camera, width = this.width, height = this.height } = options;
+    return createElement(Screenshoter, { screen: this, camera, width, height });
   }
 
   /** To be told of whatever fails to be drawn. */

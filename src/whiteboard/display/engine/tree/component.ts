@@ -29,6 +29,8 @@ export interface ComponentDescriptor extends Partial<Rectangle> {
   id?: string;
   definition: ComponentDefinitionImplement;
   payload: object;
+  /** A picture that stands for it in previews. */
+  previewURL?: string | undefined;
   /** In scene units; grows with the zoom. */
   sceneMargin?: MarginOption;
   /** In screen pixels at any zoom. */
@@ -155,6 +157,7 @@ export class ComponentImplement extends AbstractComponentNode {
   readonly kind = ComponentKind.Component;
   readonly definition: ComponentDefinitionImplement;
   readonly treeNode: TreeLeafNode<ComponentImplement>;
+  readonly previewURL: string | undefined;
   private _payload: object;
 
   constructor(
@@ -163,6 +166,7 @@ export class ComponentImplement extends AbstractComponentNode {
   ) {
     super(descriptor);
     this.definition = descriptor.definition;
+    this.previewURL = descriptor.previewURL;
     this._payload = descriptor.payload;
     this.treeNode = { id: this.id, parent: undefined, value: this };
   }

@@ -1,17 +1,22 @@
+import { observer } from 'mobx-react-lite';
 import { useEffect, useState, type ComponentType } from 'react';
 import type { PluginDescription, PluginManagerFace } from '../../../contract';
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
 import type { PluginComponent } from '../../../sync/model/index';
-import type { ComponentImplement, HtmlRendererProps } from '../../engine/index';
+import { CNode, RenderLayoutMode, type ComponentImplement, type HtmlRendererProps } from '../../engine/index';
 import type { HitTest } from '../../engine/tree/component-definition';
 
 /** How plugins change themselves; a displayer that only reads refuses. */
 export interface PluginOperator {
+  /** A change would be taken right now. */
+  isWritable(): boolean;
+  /** Ms on the clock that all members share. */
+  now(): number;
   remove(identifier: string): boolean;
   update(identifier: string, description: PluginDescription): boolean;
 }
 
-type PluginRenderProps = Pick<HtmlRendererProps, 'margin' | 'origin' | 'size' | 'scale' | 'cnode'> & {
+export type PluginRenderProps = Pick<HtmlRendererProps, 'margin' | 'origin' | 'size' | 'scale' | 'cnode'> & {
   plugin: PluginImplement;
 };
 
@@ -26,6 +31,7 @@ export interface Plugin {
 
 export interface PluginRegistry {
   findPlugin(kind: string): Plugin | undefined;
+  getPluginContext(kind: string): Record<string, unknown> | undefined;
 }
 
 interface PlayerState {
@@ -44,6 +50,10 @@ export class PluginManager implements PluginManagerFace {
 
   findPlugin(kind: string): Plugin | undefined {
     return this.registry.findPlugin(kind);
+  }
+
+  contextOf(kind: string): Record<string, unknown> | undefined {
+    return this.registry.getPluginContext(kind);
   }
 
   /** A replay pauses the plugins' media with itself. */
@@ -79,6 +89,17 @@ export class PluginImplement {
   get attributes(): Readonly<Record<string, unknown>> {
     return this.component.attributes;
   }
+  /** What the application has told the plugins of this kind. */
+  get context(): Readonly<Record<string, unknown>> | undefined {
+    return this.manager.contextOf(this.component.kind);
+  }
+  get isWritable(): boolean {
+    return this.manager.operator.isWritable();
+  }
+  /** Ms on the clock that all members share. */
+  get now(): number {
+    return this.manager.operator.now();
+  }
   get isPlaying(): boolean {
     return this.manager.isPlaying;
   }
@@ -86,8 +107,9 @@ export class PluginImplement {
   onPlayerState(listener: (state: PlayerState) => void): void {
     this.disposers.push(this.manager.onPlayerState(listener));
   }
+  /** Only what is named travels: what another member changes meanwhile stays changed. */
   putAttributes(partial: Record<string, unknown>): void {
-    this.manager.operator.update(this.identifier, { attributes: { ...this.attributes, ...partial } });
+    this.manager.operator.update(this.identifier, { attributes: partial });
   }
   remove(): void {
     this.manager.operator.remove(this.identifier);
@@ -113,7 +135,21 @@ function create(manager: PluginManager, component: PluginComponent): PluginImple
   return plugin && new PluginImplement(manager, plugin, component);
 }
 
-export function PluginRender({ payload, context, margin, origin, size, scale, cnode }: HtmlRendererProps) {
+/** In a preview only its place is marked: a second player would play. */
+export function PluginRender(props: HtmlRendererProps) {
+  const isPreview = props.screen.layoutMode === RenderLayoutMode.Preview;
+  return isPreview ? <CNode context={props.cnode} className="plugin-preview" /> : <LivePlugin {...props} />;
+}
+
+const LivePlugin = observer(function LivePlugin({
+  payload,
+  context,
+  margin,
+  origin,
+  size,
+  scale,
+  cnode,
+}: HtmlRendererProps) {
   const component = payload as PluginComponent;
   const [instance] = useState(() => create(context.pluginManager as PluginManager, component));
   useEffect(() => {
@@ -128,7 +164,7 @@ export function PluginRender({ payload, context, margin, origin, size, scale, cn
   if (!instance || !isPilvoWrappedObjectAccessible(component)) return null;
   const Render = instance.plugin.render;
   return <Render plugin={instance} {...{ margin, origin, size, scale, cnode }} />;
-}
+});
 
 PluginRender.willInterruptEvent = (
   _screen: unknown,

@@ -1,7 +1,7 @@
 import { Reaction } from 'mobx';
 import type { SceneComponent } from '../../../contract';
 import type { Synced } from '../../../sync/engine/index';
-import type { Editable } from '../../../sync/model/index';
+import type { BackgroundImage, Editable } from '../../../sync/model/index';
 import type { ComponentImplement, ScreenImplement } from '../../engine/index';
 import type { DefinitionRecord } from './register';
 
@@ -61,7 +61,14 @@ export class ApplianceContainer {
     const { definition, disableVisionTrim } = this.findDefinition(model);
     const { identifier: id, originX, originY, width, height, hitTestingBoxMargin: sceneMargin } = model;
     const place = { originX, originY, width, height, sceneMargin, disableVisionTrim, orderIndex };
-    const component = this.screen.scene.addComponent({ id, definition, payload: model, ...place });
+    const { previewURL } = model as Partial<BackgroundImage>;
+    const component = this.screen.scene.addComponent({
+      id,
+      definition,
+      payload: model,
+      previewURL,
+      ...place,
+    });
     this.nodes.set(model, { component, stop: follow(component, model) });
   }
 

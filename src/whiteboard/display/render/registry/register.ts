@@ -13,6 +13,7 @@ import {
   type ComponentDefinitionImplement,
   type HtmlRenderer,
   type HtmlRendererProps,
+  type LegacyLayoutNode,
   type RenderEngineFace,
 } from '../../engine/index';
 import type { ComponentDefinitionParams } from '../../engine/tree/component-definition';
@@ -31,35 +32,50 @@ interface Renderers {
   canvasConstructor?: CanvasRendererClass;
 }
 
-/**
- * Where the renderers sign in, each for a model class and an engine. The engines' order indexes are
- * the board's layers, from the slide up to the float bar.
- */
+/** The board's layers from the bottom up, as their engines' order indexes. */
+export enum TavlaLayouts {
+  Background,
+  HtmlGraphics,
+  CanvasGraphics,
+  TopGraphics,
+  Plugin,
+  Component,
+  MouseCursor,
+  FloatBar,
+}
+
+/** Where the renderers sign in, each for a model class and an engine. */
 class RegisterImplement {
   readonly backgroundEngine = creatHTMLRenderEngine({
     fixedSize: true,
-    orderIndex: 0,
+    orderIndex: TavlaLayouts.Background,
     className: 'background',
   });
   readonly htmlGraphicsEngine = creatHTMLRenderEngine({
     fixedSize: true,
     isSVG: true,
-    orderIndex: 1,
+    orderIndex: TavlaLayouts.HtmlGraphics,
     className: 'graphics',
   });
   readonly canvasGraphicsEngine = createCanvasRenderEngine({
-    orderIndex: 2,
+    orderIndex: TavlaLayouts.CanvasGraphics,
     renderMode: CanvasRenderMode.PerformanceWhileTransition,
   });
   readonly topGraphicsEngine = creatHTMLRenderEngine({
     fixedSize: true,
-    orderIndex: 3,
+    orderIndex: TavlaLayouts.TopGraphics,
     className: 'graphics',
   });
-  readonly pluginEngine = creatHTMLRenderEngine({ orderIndex: 4, className: 'component' });
-  readonly componentEngine = creatHTMLRenderEngine({ orderIndex: 5, className: 'component' });
-  readonly mouseCurosrEngine = creatHTMLRenderEngine({ orderIndex: 6 });
-  readonly floatBarEngine = creatHTMLRenderEngine({ orderIndex: 7, className: 'component' });
+  readonly pluginEngine = creatHTMLRenderEngine({ orderIndex: TavlaLayouts.Plugin, className: 'component' });
+  readonly componentEngine = creatHTMLRenderEngine({
+    orderIndex: TavlaLayouts.Component,
+    className: 'component',
+  });
+  readonly mouseCurosrEngine = creatHTMLRenderEngine({ orderIndex: TavlaLayouts.MouseCursor });
+  readonly floatBarEngine = creatHTMLRenderEngine({
+    orderIndex: TavlaLayouts.FloatBar,
+    className: 'component',
+  });
 
   /** By engine id, then by model class id. */
   private readonly renderers = new Map<string, Map<number, Renderers>>();
@@ -156,3 +172,8 @@ export function observed(renderer: HtmlRenderer): HtmlRenderer {
 }
 
 export const register = new RegisterImplement();
+
+/** The layers of a scene whose screens name no engines. */
+export const createLayoutDescriptions = (kind: RenderEngine): LegacyLayoutNode => ({
+  engines: Object.fromEntries(register.engines(kind).map((engine) => [engine.id, engine])),
+});

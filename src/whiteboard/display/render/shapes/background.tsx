@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
 import type { Size } from '../../../contract';
 import type { BackgroundImage } from '../../../sync/model/index';
-import { CNode, type HtmlRendererProps } from '../../engine/index';
+import { CNode, RenderLayoutMode, type HtmlRendererProps } from '../../engine/index';
 import { RETRIES_MS } from '../pictures';
 
 /** Asks again for a picture that didn't come; the address may be another one then. */
@@ -26,17 +26,32 @@ const landscape = ({ width, height }: Size): Size => ({
   height: Math.min(width, height),
 });
 
-/** A slide that is a picture. */
-export function BackgroundImageComponent({ payload, context, cnode, size }: HtmlRendererProps) {
+/** What a page is drawn on: a slide of a deck, or a picture. */
+export function BackgroundImageComponent({
+  screen,
+  payload,
+  context,
+  cnode,
+  size: given,
+}: HtmlRendererProps) {
   const background = payload as BackgroundImage;
   if (!isPilvoWrappedObjectAccessible(background)) return null;
+  const { src } = background;
+  const size = context.forcePPTLandscape ? landscape(given) : given;
+  const slide = context.dynamicPpt?.drawSlide(src, size, screen.layoutMode === RenderLayoutMode.Preview);
   return (
     <CNode context={cnode}>
-      <PatientImage
-        key={background.src}
-        address={() => context.convertIdToUrl(background.src)}
-        {...(context.forcePPTLandscape ? landscape(size) : size)}
-      />
+      {slide ?? <PatientImage key={src} address={() => context.convertIdToUrl(src)} {...size} />}
     </CNode>
   );
 }
+
+/** A press on a trigger, a link or a film starts no selection. Which tools reach them is the stylesheet's say. */
+BackgroundImageComponent.willInterruptEvent = (
+  _screen: unknown,
+  _component: unknown,
+  event: Event,
+): boolean =>
+  event.type === 'pointerdown' &&
+  event.target instanceof Element &&
+  !!event.target.closest('.ppt-event-source');

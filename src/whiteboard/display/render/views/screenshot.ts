@@ -21,7 +21,7 @@ export async function takeScreenshot(
   const background = scene.components.find((component) => component instanceof BackgroundImage);
   if (!background) return objectUrlOf(canvasOf(1, 1));
   const canvas = canvasOf(width ?? background.width, height ?? background.height);
-  const src = background.previewURL ?? (isWebAddress(background.src) ? background.src : undefined);
+  const src = background.previewURL || (isWebAddress(background.src) ? background.src : undefined);
   if (src) await drawCentred(canvas, background, convertIdToUrl(src));
   return objectUrlOf(canvas);
 }

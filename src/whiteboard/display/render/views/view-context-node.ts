@@ -2,6 +2,7 @@ import {
   AnimationMode,
   ApplianceNames,
   RectangleAdapterMode,
+  type CameraStateRecord,
   type CommonScreenContext,
   type Size,
   type ViewScreenContext,
@@ -11,14 +12,14 @@ import { AdminObserverId } from '../../../sync/engine/index';
 import { pathOfText } from '../../../sync/model/scenes/scene-path';
 import { CameraBoundState, type CameramanImplement, type ScreenImplement } from '../../engine/index';
 import { CursorsManager } from '../cursors/cursors-manager';
+import { mountIn } from '../mount-in';
+import { createLayoutDescriptions } from '../registry/register';
 import { WhiteboardRender } from '../registry/whiteboard-render';
-import { ScenePreview } from './scene-preview';
+import { ROOT_CLASS } from '../style/inject';
+import { screenshot } from './scene-picture';
 import { takeScreenshot } from './screenshot';
 import type { ViewImplement } from './view';
 import type { BoardViewsContext, BoardViewsParams } from './views-hub';
-
-/** Everything of the board that is drawn or felt hangs below an element of this class. */
-const ROOT_CLASS = 'pennet-whiteboard';
 
 export interface ViewContextNodeOptions {
   view: Pick<ViewImplement, 'state' | 'fireRenderDuration'>;
@@ -38,7 +39,8 @@ export class ViewContextNode {
   private cursors: CursorsManager | undefined;
   /** Holds back the cursors until the page has got its first picture. */
   private readonly cursorsTimer: ReturnType<typeof setTimeout>;
-  private readonly previews = new Map<HTMLElement, ScenePreview>();
+  /** What ends each preview that is still shown. */
+  private readonly previews = new Set<() => void>();
   private isIdMasked = true;
   private areCursorsOff: boolean;
   private observerId: number;
@@ -144,17 +146,17 @@ export class ViewContextNode {
     const { screen } = this;
     const share = Math.min(width / screen.width, height / screen.height);
     const scale = screen.width && screen.height ? share * screen.camera.scale : 1;
-    this.preview(scenePath, element, { width, height }).screen.transformCamera({ ...screen.camera, scale });
+    this.preview(scenePath, element, { width, height, camera: { ...screen.camera, scale } });
   }
 
   /** Shows all of a page in an element. */
   fillSceneSnapshot(scenePath: string, element: HTMLElement, width: number, height: number): void {
-    this.preview(scenePath, element, { width, height }).fit();
+    this.preview(scenePath, element, { width, height });
   }
 
   release(): void {
     const { onCatchErrorWhenRender } = this.options.viewsParams;
-    for (const preview of this.previews.values()) preview.release();
+    for (const end of this.previews) end();
     clearTimeout(this.cursorsTimer);
     if (onCatchErrorWhenRender) this.screen.removeRenderErrorCatchedListener(onCatchErrorWhenRender);
     this.screen.removeSizeUpdatedListener(this.onSizeUpdated);
@@ -189,7 +191,8 @@ export class ViewContextNode {
   private createScreen(): ScreenImplement {
     const { context, viewsParams, view } = this.options;
     const { rurorozir, logger, autoResize, eventInterrupter, wrappedComponents } = viewsParams;
-    const screen = rurorozir.createScene(logger).createScreen({
+    const layouts = createLayoutDescriptions(viewsParams.renderEngine);
+    const screen = rurorozir.createSceneWithLegacyLayoutDescriptions(layouts, logger).createScreen({
       className: ROOT_CLASS,
       context: this.createContext(),
       engines: context.engines.enginesList,
@@ -204,26 +207,17 @@ export class ViewContextNode {
     return screen;
   }
 
-  private preview(scenePath: string, element: HTMLElement, size: Size): ScenePreview {
-    const { context, viewsParams } = this.options;
-    const screen = viewsParams.rurorozir.createScene(viewsParams.logger).createScreen({
-      className: ROOT_CLASS,
-      // Only looked at: what belongs to a member's work stays with the view.
-      context: {
-        ...this.screen.context,
-        observerId: AdminObserverId,
-        disableOthersSelectingBox: true,
-        updateCursorClass: () => {},
-        textareaHub: undefined,
-      },
-      engines: context.engines.enginesList,
-    });
-    this.previews.get(element)?.release();
-    const onRelease = () => void this.previews.delete(element);
-    const path = pathOfText(scenePath);
-    const preview = new ScenePreview({ screen, path, element, size, context, onRelease });
-    this.previews.set(element, preview);
-    return preview;
+  private preview(
+    scenePath: string,
+    element: HTMLElement,
+    frame: Size & { camera?: CameraStateRecord },
+  ): void {
+    const { applianceManager, engines } = this.options.context;
+    const { logger } = this.options.viewsParams;
+    const page = { applianceManager, engines, logger, path: pathOfText(scenePath) };
+    const picture = screenshot({ ...page, ...frame, screenContext: this.screen.context });
+    const end = mountIn(element, picture, () => this.previews.delete(end));
+    this.previews.add(end);
   }
 
   private createContext(): ViewScreenContext {

@@ -1,10 +1,11 @@
-import type { PluginDescription } from '../../../contract';
+import type { PluginChange, PluginDescription } from '../../../contract';
 import { getAuthorId, Synced } from '../../engine/index';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { PluginComponent } from '../components/plugin-component';
 import { declare } from '../schema/declare';
+import { merged } from './invisible-plugin-manager';
 
-const CHANGEABLE = ['originX', 'originY', 'width', 'height', 'selectable', 'locked', 'attributes'] as const;
+const PLACEMENT = ['originX', 'originY', 'width', 'height', 'selectable', 'locked'];
 
 /** The plugins that stand on the current scene. */
 export class PluginManager extends Synced {
@@ -50,15 +51,18 @@ export class PluginManager extends Synced {
     return plugin !== undefined;
   }
 
-  update(identifier: string, description: PluginDescription): boolean {
+  update(identifier: string, change: PluginChange): boolean {
     const plugin = this.get(identifier);
-    if (plugin) this.updatePlugin(plugin, description);
+    if (plugin) this.updatePlugin(plugin, change);
     return plugin !== undefined;
   }
 
-  private updatePlugin(plugin: PluginComponent, description: PluginDescription): void {
-    const changes = CHANGEABLE.filter((key) => description[key] !== undefined);
-    Object.assign(plugin, Object.fromEntries(changes.map((key) => [key, description[key]])));
+  private updatePlugin(plugin: PluginComponent, { attributes, ...rest }: PluginChange): void {
+    const entries = Object.entries(rest);
+    const placement = entries.filter(([key, value]) => PLACEMENT.includes(key) && value !== undefined);
+    const bare = Object.fromEntries(entries.filter(([key]) => !PLACEMENT.includes(key)));
+    Object.assign(plugin, Object.fromEntries(placement));
+    plugin.attributes = merged(plugin.attributes, { ...bare, ...(attributes as object) });
   }
 }
 

@@ -220,7 +220,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     const refuse = (): never => {
       throw new Error('it is not a writable room');
     };
-    return { remove: refuse, update: refuse };
+    return { isWritable: () => false, now: () => Date.now(), remove: refuse, update: refuse };
   }
 
   /** A second node comes after a reconnection to a newer model: the views and their cameras stay. */
@@ -228,7 +228,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     this.libraryNode = libraryNode;
     const { modules, appVersion } = libraryNode;
     const { plugins, renderEngine } = this.displayerOptions;
-    this.dynamicPpt = modules.TavlaRender.createDynamicPpt?.(this.slideOptions(hooks)) ?? null;
+    this.dynamicPpt = modules.TavlaRender.createDynamicPpt(this.slideOptions(hooks));
     const context = Object.freeze({
       appVersion,
       applianceManager: this.applianceManager,
@@ -297,6 +297,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
       pptParams,
       userPayload,
       observerId: this.hubState.state.observerId,
+      getShownAddress: () => this.applianceManager.getScene()?.ppt?.src,
       onPPTLoadProgress: (uuid: string, progress: number) =>
         void callbacks.dispatch('onPPTLoadProgress', (listener) => listener(uuid, progress)),
       ...slides,

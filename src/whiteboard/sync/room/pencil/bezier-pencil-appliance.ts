@@ -146,7 +146,7 @@ export class BezierPencilAppliance {
   }
 
   private touchFountain(): void {
-    if (this.bezierCurvePainter) this.fountain.touch();
+    if (this.bezierCurvePainter?.maxExtraSteups) this.fountain.touch();
   }
 
   /** Lets the drawn tail catch up with a pointer that rests. */

@@ -1,7 +1,7 @@
 import { useBoardContext, useGlobalContext } from '../../stores';
 
-/** Opening a roster took the tool out of the user's hand; closing it gives the tool back. */
-export function useRosterClose(id: string): () => void {
+/** Opening a roster or the cloud disk took the tool out of the user's hand; closing it gives the tool back. */
+export function usePanelClose(id: string): () => void {
   const { room, hasPermission, setTool } = useBoardContext();
   const { removeDialog } = useGlobalContext();
   return () => {

@@ -4,7 +4,7 @@ import { CoreContext } from '../../stores';
 import { Member } from '../../stores/testing/member';
 import type { BoardContext } from '../../stores/contract';
 import { Role } from '../../wire/rest';
-import { useRosterClose } from './useRosterClose';
+import { usePanelClose } from './usePanelClose';
 
 test.each([
   ['a teacher who pointed with the laser goes on with it', Role.teacher, 'laser'],
@@ -14,7 +14,7 @@ test.each([
   const { boardStore } = store;
   const room = { state: { memberState: { currentApplianceName: 'laserPointer' } } };
   vi.spyOn(boardStore, 'room', 'get').mockReturnValue(room as BoardContext['room']);
-  const { result } = renderHook(() => useRosterClose('list'), {
+  const { result } = renderHook(() => usePanelClose('list'), {
     wrapper: ({ children }) => <CoreContext value={store}>{children}</CoreContext>,
   });
   act(() => boardStore.setTool('register'));

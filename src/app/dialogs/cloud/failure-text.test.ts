@@ -1,0 +1,17 @@
+import { afterEach, expect, it } from 'vitest';
+import { REASONS } from '../../../../local-services/files/conversion/job';
+import { changeLanguage } from '../../../ui-kit/i18n/translator';
+import { failureText } from './failure-text';
+
+afterEach(() => changeLanguage('en'));
+
+it("has Chinese words for the converter's reasons, and passes on one that it doesn't know", () => {
+  changeLanguage('zh');
+  const reasons = Object.values(REASONS)
+    // The disk asks for no conversion of other kinds.
+    .filter((reason) => reason !== REASONS.unknownKind)
+    .map((reason) => (typeof reason === 'string' ? reason : reason(7 as never)));
+  expect(reasons.filter((reason) => !/\p{Script=Han}/u.test(failureText(new Error(reason))))).toEqual([]);
+  expect(failureText(new Error(REASONS.noFont(7)))).toContain('第 7 页');
+  expect(failureText(new Error('Out of paper'))).toBe('Out of paper');
+});

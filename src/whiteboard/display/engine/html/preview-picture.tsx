@@ -1,0 +1,20 @@
+import { RenderLayoutMode } from '../render-engine';
+import type { ScreenImplement } from '../screen/screen';
+import type { ComponentImplement } from '../tree/component';
+import { CNode } from './cnode';
+import type { HtmlRendererProps } from './html-engine';
+
+export function PreviewPicture({ component, context, cnode, size }: HtmlRendererProps) {
+  const src = context.convertIdToUrl(component.previewURL!);
+  return (
+    <CNode context={cnode}>
+      {cnode.transform ? <image href={src} {...size} /> : <img src={src} alt="" {...size} />}
+    </CNode>
+  );
+}
+
+/** In a preview, a component that has a picture of itself is drawn as that and not by its renderer. */
+export const showsAsPicture = (
+  { layoutMode }: ScreenImplement,
+  { previewURL }: ComponentImplement,
+): boolean => layoutMode === RenderLayoutMode.Preview && Boolean(previewURL);

@@ -1,0 +1,29 @@
+import type { BezierCurvePainterFace, Point } from '../../../contract';
+
+/** The pointer's own track of the stroke that this member is drawing, before curves are fitted to it. */
+export class BezierCurvePainter implements BezierCurvePainterFace {
+  /** What is drawn of a stroke always ends at the pointer, so a resting pen has nothing to catch up on. */
+  readonly maxExtraSteups = 0;
+  private stroke: { identifier: string; points: Point[] } | undefined;
+
+  /** None for a stroke that is finished, or somebody else's. */
+  pointsOf(identifier: string): readonly Point[] | undefined {
+    return this.stroke?.identifier === identifier ? this.stroke.points : undefined;
+  }
+
+  startPainting(identifier: string): void {
+    this.stroke = { identifier, points: [] };
+  }
+
+  pushPoint(x: number, y: number): void {
+    this.stroke?.points.push({ x, y });
+  }
+
+  cleanAndKeepPoints(count: number): void {
+    this.stroke?.points.splice(0, Math.max(0, this.stroke.points.length - count));
+  }
+
+  completePainting(): void {
+    this.stroke = undefined;
+  }
+}

@@ -1,0 +1,144 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import type { GlobalState } from '../../contract';
+import type { loadPPT } from '../document';
+import type { PptState } from '../slide';
+import { createDynamicPpt, type DynamicPptDelegate, type DynamicPptOptions } from './dynamic-ppt';
+import type { LoadRenderer } from './slide-loader';
+import { SlideUrl } from './slide-url';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+const address = (page: number, host = 'localhost:8301') => `pptx://${host}/dynamicConvert/deck/${page}.slide`;
+
+/** A bridge in a room that shows page 2 and hands every write back at once. */
+function setUp(options: Partial<DynamicPptOptions> = {}) {
+  const loadSlide = vi.fn<(index: number) => Promise<object>>(async (index) => ({
+    index,
+    resourceLoader: { pictureURLs: () => [] },
+  }));
+  const loadDeck = vi.fn<(...args: Parameters<typeof loadPPT>) => Promise<object>>(async () => ({
+    loadSlide,
+  }));
+  const turns: string[] = [];
+  const bridge = createDynamicPpt(
+    {
+      observerId: 1,
+      globalStateUpdater: (partial: GlobalState) => bridge.setGlobalState(partial),
+      getShownAddress: () => address(2),
+      pptHandler: {
+        onPageToNext: () => turns.push('next'),
+        onPageToPrev: () => turns.push('previous'),
+        onPageJumpTo: () => turns.push('jump'),
+      },
+      ...options,
+    },
+    (async () => ({ loadPPT: loadDeck })) as unknown as LoadRenderer,
+  );
+  /** Gives what the new view is told. */
+  const show = (page: number, onStep?: () => void) => {
+    const heard: string[] = [];
+    const view: DynamicPptDelegate = {
+      moveSlideStep: (delta) => (heard.push(`step ${delta}`), onStep?.()),
+      onSliderStateUpdate: () => heard.push('state'),
+      onSliderObserverIdUpdate: (id) => heard.push(`user ${id}`),
+      onSlideReady: () => heard.push('ready'),
+      onSlideFailed: () => heard.push('failed'),
+      replayPause: (paused) => heard.push(`paused ${paused}`),
+    };
+    bridge.addDynamicPptDelegate(SlideUrl.parse(address(page))!, view);
+    return heard;
+  };
+  return { bridge, adapter: bridge.slideStateAdapter, show, turns, loadDeck, loadSlide };
+}
+
+it.each([
+  [
+    'pptx://cdn.example/p/dynamicConvert/D-1/3.slide',
+    { uuid: 'D-1', index: 2, directoryPath: '/p/dynamicConvert/' },
+  ],
+  [
+    'PPTX://cdn.example/p/dynamicConvert/D-1/12.SLIDE/',
+    { host: 'cdn.example', index: 11, customPath: '/p/' },
+  ],
+  ['pptx://cdn.example/deck/1.xml?v=2', { uuid: 'deck', index: 0, customPath: '/' }],
+  ['pptx://former.example/dynamicConvert/deck/1.slide', { host: 'localhost:8301' }],
+])('reads the address %s', (text, parts) => {
+  vi.stubGlobal('LOCAL_SERVICES', { legacyConversionHosts: ['former.example'] });
+  expect(SlideUrl.parse(text)).toMatchObject(parts);
+});
+
+it.each([
+  '',
+  'https://cdn.example/deck/3.slide',
+  'pptx://cdn.example/3.slide',
+  'pptx://cdn.example/deck/x.slide',
+])('takes "%s" for no slide', (text) => expect(SlideUrl.parse(text)).toBeUndefined());
+
+it('gives a step to one view of the slide that the record points at, or else to the first', () => {
+  const { bridge, show } = setUp({ userPayload: { userId: 7 } });
+  const views = [show(1), show(2), show(2)];
+  bridge.setGlobalState({ __pptState: { uuid: 'deck', pageIndex: 1 } });
+  bridge.moveStep(1);
+  bridge.setGlobalState({});
+  bridge.moveStep(-1);
+  expect(views).toEqual([['step -1'], ['state', 'step 1'], ['state']]);
+  bridge.updateObserverId(9);
+  bridge.replayPasue(true);
+  expect(views[2]).toEqual(['state', 'user 7', 'paused true']);
+});
+
+it('takes from a slide that was left only where its film has stopped', () => {
+  const { bridge, adapter } = setUp();
+  const [running, stopped] = [true, false].map((playing) => ({ 3: { playing, currentTime: 4 } }));
+  const now: PptState = { uuid: 'deck', pageIndex: 1, mediaStates: { 'deck-0': running, 'deck-1': running } };
+  bridge.setGlobalState({ __pptState: now });
+  adapter.setState('deck', 0, { pageIndex: 0, 'deck-1': {}, mediaStates: { 'deck-0': stopped } });
+  expect(bridge.getPptState()).toEqual({ ...now, mediaStates: { 'deck-0': stopped, 'deck-1': running } });
+});
+
+it("lets a slide without input neither write nor turn pages, but for the room's own steps", () => {
+  const { bridge, adapter, show, turns } = setUp();
+  const act = () => {
+    adapter.setState('deck', 1, { disableAutoPlay: true });
+    adapter.onPageToNext();
+  };
+  show(2, act);
+  bridge.setDisableInteractive(true);
+  act();
+  expect([bridge.getPptState(), turns]).toEqual([undefined, []]);
+  bridge.moveStep(1);
+  expect([bridge.getPptState(), turns]).toEqual([
+    { uuid: 'deck', pageIndex: 1, disableAutoPlay: true },
+    ['next'],
+  ]);
+});
+
+it('loads again after a deck that never answers and after a slide that fails, and then no more', async () => {
+  vi.useFakeTimers();
+  const { bridge, show, loadDeck, loadSlide } = setUp();
+  loadDeck.mockReturnValueOnce(new Promise(() => {}));
+  loadSlide.mockRejectedValueOnce(new Error('cut'));
+  const heard = show(2);
+  for (let round = 0; round < 3; round++) {
+    expect([bridge.getPptSildeDefinition(address(2)), bridge.getPptSildeDefinition(address(2))]).toEqual([
+      undefined,
+      undefined,
+    ]);
+    await vi.runAllTimersAsync();
+  }
+  expect(heard).toEqual(['failed', 'failed', 'ready']);
+  expect(bridge.getPptSildeDefinition(address(2))?.data.index).toBe(1);
+  expect([loadDeck.mock.calls.length, loadSlide.mock.calls.length]).toEqual([2, 2]);
+});
+
+it.each([
+  ['localhost:8301', 'http://localhost:8301/dynamicConvert/deck'],
+  ['cdn.example', 'https://cdn.example/dynamicConvert/deck'],
+])('fetches a deck of %s from %s', async (host, url) => {
+  const { bridge, loadDeck } = setUp();
+  await bridge.loader.load(SlideUrl.parse(address(1, host))!);
+  expect(loadDeck.mock.calls[0]![0]).toBe(url);
+});

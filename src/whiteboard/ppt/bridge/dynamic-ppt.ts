@@ -1,0 +1,161 @@
+import { createElement, type ReactNode } from 'react';
+import type { DynamicPptFace, GlobalState, Size } from '../../contract';
+import { RenderMode, type PptState, type SlideCallbacks } from '../slide/ppt-state';
+import { DynamicComponent } from './dynamic-component';
+import { SlideLoader, type LoadedSlide, type LoadRenderer, type SlideLoaderOptions } from './slide-loader';
+import { isSameSlide, SlideUrl, type SlideId } from './slide-url';
+import { MySlideStateAdapter, type PptHandler } from './state-adapter';
+import { SlidePreview } from './still-slide';
+
+export interface DynamicPptOptions extends SlideLoaderOptions {
+  /** A player has neither. */
+  globalStateUpdater?(partial: GlobalState): void;
+  pptHandler?: PptHandler;
+  /** The background's address on the board's current page. Without it every slide counts as shown. */
+  getShownAddress?(): string | undefined;
+  observerId: number;
+  userPayload?: unknown;
+  renderMode?: RenderMode;
+  onPPTMediaPlay?: SlideCallbacks['onMediaPlay'];
+  onPPTMediaPause?: SlideCallbacks['onMediaPause'];
+}
+
+/** A slide on a screen. */
+export interface DynamicPptDelegate {
+  moveSlideStep(delta: number): void;
+  onSliderStateUpdate(pptState: PptState): void;
+  onSliderObserverIdUpdate(userId: string): void;
+  onSlideReady(): void;
+  onSlideFailed(): void;
+  replayPause(paused: boolean): void;
+}
+
+function userIdOf(userPayload: unknown, observerId: number): string {
+  const { userId } = (userPayload ?? {}) as { userId?: string | number | boolean };
+  return String(userId ?? observerId);
+}
+
+/** Keeps the slides on one displayer's screens in step with the room's global state. */
+export class DynamicPptImplement implements DynamicPptFace {
+  static readonly StateKey = '__pptState';
+  readonly loader: SlideLoader;
+  readonly slideStateAdapter: MySlideStateAdapter;
+  readonly mediaCallbacks: SlideCallbacks;
+  userId: string;
+  /** Kept for the slides that come while a replay stands still. */
+  isPaused = false;
+  private readonly nodes = new Map<DynamicPptDelegate, SlideUrl>();
+  private pptState: PptState | undefined;
+
+  constructor(
+    private readonly options: DynamicPptOptions,
+    loadRenderer: LoadRenderer,
+  ) {
+    this.userId = userIdOf(options.userPayload, options.observerId);
+    this.mediaCallbacks = { onMediaPlay: options.onPPTMediaPlay, onMediaPause: options.onPPTMediaPause };
+    this.loader = new SlideLoader(loadRenderer, options, {
+      onSlideReady: (uuid, index) => this.nodesOf({ uuid, index }).forEach((node) => node.onSlideReady()),
+      onSlideFailed: (uuid, index) => this.nodesOf({ uuid, index }).forEach((node) => node.onSlideFailed()),
+    });
+    this.slideStateAdapter = new MySlideStateAdapter({
+      pptHandler: options.pptHandler,
+      getPptState: () => this.pptState,
+      updateSlideState: (state) => this.updateSlideState(state),
+      isShown: (slide) => this.isShown(slide),
+    });
+  }
+
+  setGlobalState(globalState: GlobalState): void {
+    const given = globalState[DynamicPptImplement.StateKey] as PptState | null | undefined;
+    const state = (this.pptState = given ? { ...given } : undefined);
+    if (state) for (const node of this.nodesAt(state)) node.onSliderStateUpdate(state);
+  }
+
+  globalStateWith(partial: PptState): GlobalState {
+    return { [DynamicPptImplement.StateKey]: { ...this.pptState, ...partial } };
+  }
+
+  moveStep(delta: number): void {
+    const nodes = this.pptState ? this.nodesAt(this.pptState) : [...this.nodes.keys()];
+    if (!this.pptState && !nodes.length) console.warn('dynamicPpt is not definde and there is no node');
+    // The other screens that show the slide follow through the record: each would turn a page of its own.
+    this.slideStateAdapter.command(() => nodes[0]?.moveSlideStep(delta));
+  }
+
+  setDisableInteractive(disabled: boolean): void {
+    this.slideStateAdapter.setDisableInteractive(disabled);
+  }
+
+  addDynamicPptDelegate(url: SlideUrl, delegate: DynamicPptDelegate): void {
+    if (!this.nodes.has(delegate)) this.nodes.set(delegate, url);
+  }
+
+  removeDynamicPptDelegate(delegate: DynamicPptDelegate): void {
+    this.nodes.delete(delegate);
+  }
+
+  updateObserverId(id: number): void {
+    this.userId = userIdOf(this.options.userPayload, id);
+    for (const node of this.nodes.keys()) node.onSliderObserverIdUpdate(this.userId);
+  }
+
+  replayPasue(paused: boolean): void {
+    this.isPaused = paused;
+    for (const node of this.nodes.keys()) node.replayPause(paused);
+  }
+
+  getRenderMode(): RenderMode {
+    return this.options.renderMode ?? RenderMode.Normal;
+  }
+
+  getPptState(): PptState | undefined {
+    return this.pptState;
+  }
+
+  getSlideUrl(text: string): SlideUrl | undefined {
+    return SlideUrl.parse(text);
+  }
+
+  getPptSildeDefinition(text: string): LoadedSlide | undefined {
+    const url = SlideUrl.parse(text);
+    return url && this.getPptStateWithSlideUrl(url);
+  }
+
+  getPptStateWithSlideUrl(url: SlideUrl): LoadedSlide | undefined {
+    return this.loader.getPptStateWithSlideUrl(url);
+  }
+
+  /** A slide of this deck that is on a screen now. */
+  getDrawnSlide(uuid: string): LoadedSlide | undefined {
+    const url = [...this.nodes.values()].find((other) => other.uuid === uuid);
+    return url && this.loader.peek(url);
+  }
+
+  drawSlide(text: string, size: Size, isPreview: boolean): ReactNode {
+    const url = SlideUrl.parse(text);
+    const props = url && { key: text, url, size, dynamicPpt: this };
+    return props && createElement(isPreview ? SlidePreview : DynamicComponent, props);
+  }
+
+  private updateSlideState(state: PptState): void {
+    this.options.globalStateUpdater?.(this.globalStateWith(state));
+  }
+
+  private isShown(slide: SlideId): boolean {
+    const { options } = this;
+    return !options.getShownAddress || isSameSlide(slide, SlideUrl.parse(options.getShownAddress() ?? ''));
+  }
+
+  private nodesAt({ uuid = '', pageIndex: index = NaN }: PptState): DynamicPptDelegate[] {
+    return this.nodesOf({ uuid, index });
+  }
+
+  private nodesOf(slide: SlideId): DynamicPptDelegate[] {
+    return [...this.nodes].filter(([, url]) => isSameSlide(url, slide)).map(([node]) => node);
+  }
+}
+
+export const createDynamicPpt = (
+  options: DynamicPptOptions,
+  loadRenderer: LoadRenderer,
+): DynamicPptImplement => new DynamicPptImplement(options, loadRenderer);

@@ -1,0 +1,6 @@
+export { EffectSounds } from './effect-sounds';
+export { formatTime, MediaController } from './media-controller';
+export { parseMediaRef, type MediaRef, type MediaState, type MediaType } from './media-ref';
+export { MediaShape } from './media-shape';
+export type { RtcClient } from './mixer';
+export { sameMediaState } from './shared-playback';

@@ -1,0 +1,22 @@
+import { Component, type ErrorInfo, type ReactNode } from 'react';
+import type { LoggerFace } from '../../contract/screen';
+
+/** One bad shape is one bad shape: the rest of the slide is drawn. */
+export class ShapeBoundary extends Component<
+  { logger?: LoggerFace; children: ReactNode },
+  { failed: boolean }
+> {
+  override state = { failed: false };
+
+  static getDerivedStateFromError() {
+    return { failed: true };
+  }
+
+  override componentDidCatch(error: Error, { componentStack }: ErrorInfo): void {
+    this.props.logger?.error('catch render error: ', error, ' stack: ', componentStack);
+  }
+
+  override render(): ReactNode {
+    return this.state.failed ? <div data-reason="render error" /> : this.props.children;
+  }
+}

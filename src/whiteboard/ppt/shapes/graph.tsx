@@ -1,0 +1,68 @@
+import { createElement, memo, type CSSProperties, type ReactNode } from 'react';
+import type { XMLNode } from '../xml';
+import { Image, type ContentProps } from './shape';
+import { TableGraph } from './table';
+
+const WHOLE: CSSProperties = { position: 'absolute', left: 0, top: 0, width: '100%', height: '100%' };
+
+const QUIET_BOX: CSSProperties = {
+  ...WHOLE,
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'center',
+  boxSizing: 'border-box',
+  overflow: 'hidden',
+  border: '1px solid #8884',
+  borderRadius: 4,
+  background: '#8881',
+  color: '#888',
+  font: '14pt sans-serif',
+};
+
+/** The picture that the conversion service made of a frame, else the deck's own, else a box with a label. */
+function Rendered({ label, picture, ...props }: ContentProps & { label: string; picture?: XMLNode }) {
+  const { shapeXML, params, enclosure } = props;
+  const url = enclosure.slide.resourceLoader.loadURL(shapeXML.runtime.kind, `spId${params.spId}`);
+  if (url) return <img src={url} alt="" draggable={false} style={WHOLE} />;
+  return picture ? <Image {...props} imageXML={picture} /> : <div style={QUIET_BOX}>{label}</div>;
+}
+
+/** Newer kinds of chart come with a picture of themselves, for programs that don't know them. */
+function ChartGraph(props: ContentProps) {
+  const choice = props.shapeXML.parent;
+  const picture = choice?.name === 'mc:Choice' && choice.parent?.childElementOptional('mc:Fallback', 'p:pic');
+  return <Rendered {...props} label="Chart" picture={picture || undefined} />;
+}
+
+const DiagramGraph = (props: ContentProps) => <Rendered {...props} label="Diagram" />;
+
+/** An embedded sheet, equation or drawing: the deck holds a picture of it. */
+function ObjectGraph(props: ContentProps) {
+  const data = props.shapeXML.childElement('a:graphic', 'a:graphicData');
+  const holder = data.childElementOptional('mc:AlternateContent', 'mc:Fallback') ?? data;
+  const picture = holder.childElementOptional('p:oleObj', 'p:pic');
+  return <Rendered {...props} label="Object" picture={picture} />;
+}
+
+const uriOf = ({ shapeXML }: ContentProps) =>
+  shapeXML.childElement('a:graphic', 'a:graphicData').attr.getString('uri', '');
+
+function Unsupported(props: ContentProps) {
+  console.debug('Unsupported graph', uriOf(props));
+  return null;
+}
+
+const GRAPHS = new Map<string, (props: ContentProps) => ReactNode>([
+  ['http://schemas.openxmlformats.org/drawingml/2006/table', TableGraph],
+  ['http://schemas.openxmlformats.org/drawingml/2006/chart', ChartGraph],
+  ['http://schemas.microsoft.com/office/drawing/2014/chartex', ChartGraph],
+  ['http://schemas.openxmlformats.org/drawingml/2006/diagram', DiagramGraph],
+  ['http://schemas.openxmlformats.org/presentationml/2006/ole', ObjectGraph],
+]);
+
+const subGraphClassWithURI = (uri: string) => GRAPHS.get(uri) ?? Unsupported;
+
+/** A `p:graphicFrame`. */
+export const Graph = memo(function Graph(props: ContentProps) {
+  return createElement(subGraphClassWithURI(uriOf(props)), props);
+});

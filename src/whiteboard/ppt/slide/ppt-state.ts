@@ -1,0 +1,54 @@
+import type { SequenceSteps } from '../animation';
+import type { MediaState, MediaType } from '../media';
+
+export const sequenceIndexesKey = 'sequenceIndexes';
+export const disabelAutoPlayKey = 'disableAutoPlay';
+export const playLastStepKey = 'playLastStep';
+
+export enum RenderMode {
+  Normal = 0,
+  /** A still picture: nothing moves and nothing plays. */
+  Preview = 1,
+}
+
+/** The deck's uuid and the slide's index from 0. */
+export type SlideKey = `${string}-${number}`;
+
+export const slideKeyOf = (uuid: string, index: number): SlideKey => `${uuid}-${index}`;
+
+export type BySlideAndShape<T> = Readonly<
+  Record<string, Readonly<Record<string, T | undefined>> | undefined>
+>;
+
+/** The steps and media of all slides. The host keeps it, and every write replaces it whole. */
+export interface PptState {
+  /** The slide that the record points at. */
+  uuid?: string;
+  pageIndex?: number;
+  /** Only when it is exactly false does a slide that is stored at step 0 play its opening step. */
+  disableAutoPlay?: boolean;
+  mediaStates?: BySlideAndShape<MediaState>;
+  /** Who changed a sound or a film last; that user's player drives the others. */
+  mediaActionUserIds?: BySlideAndShape<string>;
+  /** A main step of -1 stands for the last one. */
+  [slide: SlideKey]: { sequenceSteps?: SequenceSteps } | undefined;
+}
+
+/** A slide's host. */
+export interface SlideStateAdapter {
+  /** Publishes a whole new record. The slide shows it when it comes back as `pptState`. */
+  setState(uuid: string, index: number, pptState: PptState): void;
+  onPageToNext?(): void;
+  onPageToPrev?(): void;
+  /** `slideNumber` counts from 1. */
+  onPageJumpTo?(uuid: string, slideNumber: number): void;
+  /** These two are the host's own affair: a slide neither reads nor calls them. */
+  disableInteractive?: boolean;
+  setSlideStateAdapterCallbacks?(callbacks: unknown): void;
+}
+
+export interface SlideCallbacks {
+  onMediaPlay?(shapeId: string, mediaType: MediaType): void;
+  onMediaPause?(shapeId: string, mediaType: MediaType): void;
+  onMediaPlayError?(shapeId: string, mediaType: MediaType, error: unknown): void;
+}
