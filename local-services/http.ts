@@ -50,7 +50,7 @@ const MAX_BODY_BYTES = 2_000_000;
 /** Far more than anybody needs. What is nested by the thousand can be read but never written again. */
 const MAX_LEVELS = 50;
 
-const CORS = {
+export const CORS = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, DELETE',
   'Access-Control-Allow-Headers':
@@ -72,7 +72,7 @@ const isFromHere = ({ socket }: IncomingMessage): boolean =>
   /^(::1|(::ffff:)?127\.\d+\.\d+\.\d+)$/.test(socket.remoteAddress ?? '');
 
 /** Null when it is too large. */
-async function readBody(request: IncomingMessage): Promise<Buffer | null> {
+export async function readBody(request: IncomingMessage): Promise<Buffer | null> {
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of request as AsyncIterable<Buffer>) {

@@ -27,6 +27,8 @@ export interface Service {
   /** Whether it takes the websockets of this path. */
   ownsSocket?(path: string): boolean;
   socket?(path: string, socket: WebSocket): void;
+  /** Opens a port of its own. */
+  open?(): Promise<void>;
   close?(): void | Promise<void>;
   /** What tests may do with it. */
   control?: Controlled;
@@ -83,6 +85,7 @@ async function serve(host: Host, page?: RequestListener): Promise<Running> {
   settings.port = main.port;
   acceptSockets(main, sockets, services, host);
   const reports = await listenForReports(settings, handler, host);
+  await Promise.all(services.map(async (service) => service.open?.()));
   return {
     host,
     address: httpBase(`${settings.publicHost}:${settings.port}`),
