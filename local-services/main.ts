@@ -30,6 +30,8 @@ export interface Service {
   /** Whether it takes the websockets of this path. */
   ownsSocket?(path: string): boolean;
   socket?(path: string, socket: WebSocket): void;
+  /** Opens a port of its own. */
+  open?(): Promise<void>;
   close?(): void | Promise<void>;
   /** What tests may do with it. */
   control?: Controlled;
@@ -94,6 +96,7 @@ async function serve(host: Host, page?: RequestListener): Promise<Running> {
   acceptSockets(main, sockets, services, host);
   const cdn = await listenForFiles(settings, conversions.cdn, main);
   const reports = await listenForReports(settings, handler, host);
+  await Promise.all(services.map(async (service) => service.open?.()));
   return {
     host,
     address: httpBase(`${settings.publicHost}:${settings.port}`),

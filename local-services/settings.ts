@@ -14,6 +14,8 @@ export interface Settings {
   /** Event reports of the WebRTC client. */
   reportPort: number;
   chunkPort: number;
+  /** Room for the files of file messages; the oldest give way. */
+  chunkStoreMb: number;
   /** Name under which browsers reach this machine; all addresses in replies are built from it. */
   publicHost: string;
   tls: { cert: Buffer; key: Buffer } | null;
@@ -110,6 +112,7 @@ export function readSettings(env: Environment = {}, options: string[] = []): Set
     formerCdnHosts: env.FORMER_CDN_HOSTS?.match(/[^\s,]+/g) ?? [],
     reportPort: whole(env, 'REPORT_PORT', 6443, MAX_PORT),
     chunkPort: whole(env, 'CHUNK_PORT', 9601, MAX_PORT),
+    chunkStoreMb: whole(env, 'CHUNK_STORE_MB', 500, 1_000_000),
     publicHost,
     tls: certificate(env, publicHost),
     secret: env.SECRET || null,

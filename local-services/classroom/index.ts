@@ -1,6 +1,7 @@
 import type { Host } from '../host';
 import type { Service } from '../main';
 import { accessRoutes } from '../messaging/access';
+import { ChunkServer } from '../messaging/files/chunk-server';
 import { Messaging } from '../messaging/messaging';
 import { chatRoutes } from '../rest/chat';
 import { checkInRoutes } from '../rest/check-in';
@@ -30,6 +31,7 @@ export function createClassroom(
     boards,
   });
   const messaging = new Messaging(host, classrooms);
+  const chunkServer = new ChunkServer(host, messaging);
   const rights = new Rights(host, classrooms);
   const routes = [
     checkInRoutes(host, classrooms, rights, boards),
@@ -45,9 +47,11 @@ export function createClassroom(
     routes: (router) => routes.forEach((add) => add(router)),
     ownsSocket: (path) => path === '/rtm',
     socket: (_path, socket) => messaging.accept(socket),
+    open: () => chunkServer.open(),
     close() {
       messaging.close();
       classrooms.clear();
+      return chunkServer.close();
     },
     control: {
       name: 'rtm',

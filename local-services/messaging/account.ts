@@ -1,8 +1,9 @@
+import { type Attribute, UserState } from '../../src/wire/rtm';
 import type { Connection } from './connection';
 import { ServiceLine } from './service-line';
 
 /** Enough for what a client sends again on its second socket or after a lost acknowledgement. */
-const REMEMBERED_MESSAGES = 200;
+const REMEMBERED_MESSAGES = 1000;
 
 /** One user of messaging. One client at a time, on up to two sockets. */
 export class Account {
@@ -21,6 +22,10 @@ export class Account {
   /** Ms. */
   tokenExpires = Infinity;
   lastSeen = 0;
+  /** As its followers were last told, and since when. */
+  presence: { state: UserState; since: number } = { state: UserState.offline, since: 0 };
+  /** By key. They outlive a logout, as long as the account is remembered. */
+  attributes = new Map<string, Attribute>();
   readonly line: ServiceLine;
   private readonly handled = new Map<string, number>();
 
@@ -38,7 +43,7 @@ export class Account {
     return this.sockets.size > 0;
   }
 
-  /** Runs `deliver` once for each message, and gives the same answer to its repetitions. */
+  /** Runs `deliver` once for each message or change, and gives the same answer to its repetitions. */
   once(message: string, deliver: () => number): number {
     const known = this.handled.get(message);
     if (known !== undefined) return known;

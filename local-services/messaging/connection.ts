@@ -6,9 +6,16 @@ import {
   type RtmPacketName,
   type RtmPackets,
 } from '../../src/wire/rtm';
+import type { Control } from '../control';
 
 /** A client pings every 5 s: after three silent rounds its line is dead. */
 const SILENCE_MS = 15_000;
+
+/**
+ * The timers of a hidden tab fire as seldom as once a minute, so its pings stay out. It still answers
+ * at once: a client that has missed a round is asked.
+ */
+const PROBE_MS = 7000;
 
 /** The client's own limit is 32 KB for a payload. */
 const MAX_PACKET_BYTES = 1_000_000;
@@ -22,19 +29,24 @@ export const CloseCode = { normal: 1000, notBinary: 1003, notAPacket: 1007, refu
 /** One messaging socket: packets in and out. */
 export class Connection {
   private readonly silence: NodeJS.Timeout;
+  private readonly probe: NodeJS.Timeout;
 
   constructor(
     private readonly socket: WebSocket,
+    private readonly control: Control,
     onPacket: (packet: RtmPacket) => void,
     onClose: () => void,
   ) {
     this.silence = setTimeout(() => socket.terminate(), SILENCE_MS);
+    this.probe = setTimeout(() => this.send('Ping', {}), PROBE_MS);
     socket.on('close', () => {
+      clearTimeout(this.probe);
       clearTimeout(this.silence);
       onClose();
     });
     socket.on('message', (data: Buffer, isBinary) => {
       this.silence.refresh();
+      this.probe.refresh();
       const packet = this.read(data, isBinary);
       if (packet) onPacket(packet);
     });
@@ -42,6 +54,20 @@ export class Connection {
 
   send<N extends RtmPacketName>(name: N, body: Partial<RtmPackets[N]>): void {
     this.sendBytes(encodePacket(name, body));
+  }
+
+  /** Answers a packet, with `echo` of the request, unless a test wants something else. */
+  answer<N extends RtmPacketName>(
+    request: RtmPacketName,
+    reply: N,
+    echo: Partial<RtmPackets[N]>,
+    real: () => Partial<RtmPackets[N]>,
+  ): void {
+    this.control.answer(
+      `rtm ${request}`,
+      () => this.send(reply, { ...echo, ...real() }),
+      ({ body }) => this.send(reply, { ...echo, ...(body as Partial<RtmPackets[N]>) }),
+    );
   }
 
   /** For packets that go to many: they are encoded once. */

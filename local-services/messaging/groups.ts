@@ -1,31 +1,42 @@
-import { EnterCode, encodePacket } from '../../src/wire/rtm';
+import { EnterCode, encodePacket, RtmLimit } from '../../src/wire/rtm';
 import type { Account } from './account';
 import type { ChannelWatcher } from './channels';
+import { risingClock } from './rising-clock';
 import { ServiceLine } from './service-line';
 
 interface Group {
   members: Set<Account>;
   line: ServiceLine;
+  /** The newest, for whoever enters. */
+  countNotice?: Uint8Array;
 }
 
 /** Who sits in which channel. A channel exists as long as somebody does. */
 export class Groups {
   private readonly groups = new Map<string, Group>();
+  private readonly stamp: () => bigint;
 
   constructor(
     private readonly now: () => number,
     private readonly watcher: ChannelWatcher,
-  ) {}
+  ) {
+    this.stamp = risingClock(now);
+  }
 
   /** Asked on both sockets and after every login: always answered, told to the others once. */
   enter(account: Account, name: string): number {
     if (!this.watcher.mayEnter(name, account.name)) return EnterCode.notAMember;
-    const group = this.groups.get(name) ?? { members: new Set(), line: new ServiceLine(name, false) };
+    const others = [...account.seats].filter(
+      ([channel, instance]) => channel !== name && instance === account.instance,
+    );
+    if (others.length >= RtmLimit.joinedChannels) return EnterCode.tooManyChannels;
+    const group: Group = this.groups.get(name) ?? { members: new Set(), line: new ServiceLine(name, false) };
     this.groups.set(name, group);
     account.seats.set(name, account.instance);
     if (!group.members.has(account)) {
       this.notify('GroupEnterNotice', name, account);
       group.members.add(account);
+      this.tellCount(name, group, account);
     }
     this.watcher.entered(name, account.name);
     return EnterCode.ok;
@@ -37,12 +48,22 @@ export class Groups {
     this.watcher.left(name, account.name);
   }
 
-  /** Without a word to the others or the watcher. */
+  /** The others hear only the new count, the watcher nothing. */
   putOut(account: Account, name: string): boolean {
     const group = this.groups.get(name);
-    group?.members.delete(account);
+    if (group?.members.delete(account)) this.tellCount(name, group);
     if (group && !group.members.size) this.groups.delete(name);
     return account.seats.delete(name);
+  }
+
+  putAllOut(name: string): void {
+    for (const account of this.members(name)) account.seats.delete(name);
+    this.groups.delete(name);
+  }
+
+  /** Nothing for somebody who isn't in. */
+  countNotice(account: Account, name: string): Uint8Array | undefined {
+    return account.seats.has(name) ? this.groups.get(name)?.countNotice : undefined;
   }
 
   members(name: string): Account[] {
@@ -63,6 +84,12 @@ export class Groups {
   }
 
   private notify(notice: 'GroupEnterNotice' | 'GroupLeaveNotice', group: string, { name }: Account): void {
-    this.send(group, encodePacket(notice, { group, account: name, ms: BigInt(this.now()) }));
+    this.send(group, encodePacket(notice, { group, account: name, ms: this.stamp() }));
+  }
+
+  private tellCount(name: string, group: Group, except?: Account): void {
+    const notice = { group: name, memberCount: group.members.size, ms: this.stamp() };
+    group.countNotice = encodePacket('GroupCountNotice', notice);
+    this.send(name, group.countNotice, except);
   }
 }

@@ -1,9 +1,10 @@
-import { DropCode, LoginCode, type UserLogin } from '../../src/wire/rtm';
+import { DropCode, LoginCode, type UserLogin, UserState } from '../../src/wire/rtm';
 import type { Host } from '../host';
 import { Account } from './account';
 import type { ChannelWatcher } from './channels';
 import { CloseCode, type Connection } from './connection';
 import type { Groups } from './groups';
+import type { Presence } from './presence';
 
 /** Each client has two sockets, one for each slot. */
 const SLOTS = 2;
@@ -18,6 +19,7 @@ export class Logins {
   constructor(
     private readonly host: Host,
     private readonly groups: Groups,
+    private readonly presence: Presence,
     private readonly watcher: ChannelWatcher,
   ) {}
 
@@ -40,11 +42,17 @@ export class Logins {
   }
 
   /** After a successful check. */
-  login(connection: Connection, { account: name, env: slot, instance }: UserLogin): Account {
+  login(connection: Connection, { account: name, env: slot, instance, ticket }: UserLogin): Account {
     const account = this.accountOf(name);
-    if (account.instance !== String(instance)) this.replaceClient(account, String(instance));
+    if (account.instance !== String(instance)) {
+      this.replaceClient(account, String(instance));
+      // A ticket lives as long as the token that it was given for.
+      const opened = this.host.tokens.open('ticket', ticket);
+      account.tokenExpires = 'expires' in opened ? opened.expires : 0;
+    }
     account.sockets.get(slot)?.close(CloseCode.normal, 'the slot was taken over');
     account.sockets.set(slot, connection);
+    this.presence.set(account, UserState.online);
     for (const channel of account.lostSeats.splice(0)) this.watcher.returned(channel, name);
     return account;
   }
@@ -57,6 +65,7 @@ export class Logins {
     for (const socket of account.sockets.values()) socket.close(CloseCode.normal, 'logged out');
     account.sockets.clear();
     account.lastSeen = this.host.now();
+    this.presence.set(account, UserState.offline);
   }
 
   /** One of its sockets closed. */
@@ -65,7 +74,9 @@ export class Logins {
     if (slot === undefined) return;
     account.sockets.delete(slot);
     account.lastSeen = this.host.now();
-    if (!account.sockets.size && account.seats.size) this.startGrace(account);
+    if (account.sockets.size) return;
+    this.presence.set(account, UserState.unreachable);
+    this.startGrace(account);
   }
 
   clear(): void {
@@ -73,6 +84,7 @@ export class Logins {
       clearTimeout(account.grace);
       // Its sockets close a moment later and must find nothing to wait for.
       account.seats.clear();
+      account.sockets.clear();
     }
     this.accounts.clear();
   }
@@ -91,6 +103,7 @@ export class Logins {
     if (account.instance) account.dropped.add(account.instance);
     account.instance = instance;
     account.lostSeats = [];
+    this.presence.unfollowAll(account);
     for (const socket of account.sockets.values()) {
       socket.send('UserDrop', { code: DropCode.remoteLogin });
       socket.close(CloseCode.normal, 'logged in elsewhere');
@@ -113,6 +126,7 @@ export class Logins {
       if (isOwn) account.lostSeats.push(channel);
       this.groups.leave(account, channel);
     }
+    if (!account.sockets.size) this.presence.set(account, UserState.offline);
   }
 
   private forgetOld(): void {

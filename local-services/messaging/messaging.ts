@@ -2,23 +2,31 @@ import type { WebSocket } from 'ws';
 import {
   AckCode,
   LoginCode,
+  UserState,
   encodePacket,
   type Message,
   type RtmPacket,
-  type RtmPacketName,
-  type RtmPackets,
   type UserLogin,
 } from '../../src/wire/rtm';
 import type { DropTarget } from '../control';
 import type { Host } from '../host';
 import type { Account } from './account';
+import { Attributes } from './attributes';
 import type { Channels, ChannelWatcher } from './channels';
 import { CloseCode, Connection } from './connection';
+import { FileIndex } from './files/file-index';
+import { FileStore } from './files/file-store';
 import { Groups } from './groups';
 import { Logins } from './logins';
+import { Presence } from './presence';
+import { Requests } from './requests';
 
 /** Accounts, channels and messages. What a channel stands for is the watcher's business. */
 export class Messaging implements Channels {
+  readonly files: FileStore;
+  private readonly requests: Requests;
+  private readonly attributes: Attributes;
+  private readonly presence: Presence;
   private readonly groups: Groups;
   private readonly logins: Logins;
   private readonly connections = new Map<Connection, Account | null>();
@@ -30,12 +38,25 @@ export class Messaging implements Channels {
     private readonly watcher: ChannelWatcher,
   ) {
     this.groups = new Groups(host.now, watcher);
-    this.logins = new Logins(host, this.groups, watcher);
+    this.presence = new Presence(host.now, (name) => this.logins.find(name));
+    this.logins = new Logins(host, this.groups, this.presence, watcher);
+    this.attributes = new Attributes(host.now, this.logins, this.groups, watcher);
+    this.files = new FileStore(host);
+    const { groups, presence, attributes } = this;
+    this.requests = new Requests(
+      host.control,
+      watcher,
+      groups,
+      presence,
+      attributes,
+      new FileIndex(host, this.files),
+    );
   }
 
   accept(socket: WebSocket): void {
     const connection: Connection = new Connection(
       socket,
+      this.host.control,
       (packet) => this.receive(connection, packet),
       () => {
         const account = this.connections.get(connection);
@@ -61,7 +82,17 @@ export class Messaging implements Channels {
   }
 
   clear(channel: string): void {
-    for (const account of this.groups.members(channel)) this.groups.putOut(account, channel);
+    this.groups.putAllOut(channel);
+    this.attributes.forget(channel);
+  }
+
+  /** Whose ticket it is, as long as its client is the one that is logged in. */
+  holderOf(ticket: unknown, instance: unknown): string | null {
+    const opened = this.host.tokens.open('ticket', ticket);
+    if ('error' in opened || opened.claims.instance !== instance) return null;
+    const account = this.logins.find(opened.claims.user ?? '');
+    const isIn = account && account.instance === instance && account.presence.state !== UserState.offline;
+    return isIn ? account.name : null;
   }
 
   /** The client asked for a new ticket, with a token that is good until `tokenExpires`. */
@@ -91,6 +122,8 @@ export class Messaging implements Channels {
   close(): void {
     this.logins.clear();
     this.groups.clear();
+    this.presence.clear();
+    this.attributes.clear();
     this.heldOut.clear();
     for (const connection of this.connections.keys())
       connection.close(CloseCode.restart, 'the service stops');
@@ -114,7 +147,7 @@ export class Messaging implements Channels {
       connection.send('UserLoginRet', { code, ms });
       return connection.close(CloseCode.refused, 'not logged in');
     }
-    this.answer(connection, 'UserLogin', 'UserLoginRet', { ms }, () => {
+    connection.answer('UserLogin', 'UserLoginRet', { ms }, () => {
       this.connections.set(connection, this.logins.login(connection, asked));
       return { code };
     });
@@ -123,12 +156,17 @@ export class Messaging implements Channels {
   private serve(connection: Connection, account: Account, packet: RtmPacket): void {
     switch (packet.name) {
       case 'Ping':
-        this.answer(connection, 'Ping', 'Pong', {}, () => ({ ms: BigInt(this.host.now()) }));
+        connection.answer('Ping', 'Pong', {}, () => ({ ms: BigInt(this.host.now()) }));
+        return this.tellExpiry(connection, account);
+      case 'Pong':
         return this.tellExpiry(connection, account);
       case 'GroupEnter': {
         const { account: channel, seq } = packet.body;
         const enter = () => ({ code: this.groups.enter(account, channel) });
-        return this.answer(connection, 'GroupEnter', 'GroupReply', { seq }, enter);
+        connection.answer('GroupEnter', 'GroupReply', { seq }, enter);
+        // After the reply: before it the client doesn't listen.
+        const count = this.groups.countNotice(account, channel);
+        return count && connection.sendBytes(count);
       }
       case 'GroupLeave':
         return this.groups.leave(account, packet.body.account);
@@ -136,12 +174,12 @@ export class Messaging implements Channels {
         const { dialogue, sequence, instance } = packet.body;
         const id = `${dialogue} ${sequence} ${instance}`;
         const relay = () => ({ code: account.once(id, () => this.relay(account, packet.body)) });
-        return this.answer(connection, 'Message', 'Ack', { dialogue, sequence, instance }, relay);
+        return connection.answer('Message', 'Ack', { dialogue, sequence, instance }, relay);
       }
       case 'UserQuit':
         return this.logins.quit(account);
       default:
-      // An acknowledgement, or a request that no service here offers.
+        return this.requests.serve(connection, account, packet);
     }
   }
 
@@ -160,21 +198,6 @@ export class Messaging implements Channels {
     this.groups.send(dst, packet, from);
     return AckCode.delivered;
   }
-
-  /** Answers a packet, with `echo` of the request, unless a test wants something else. */
-  private answer<N extends RtmPacketName>(
-    connection: Connection,
-    request: RtmPacketName,
-    reply: N,
-    echo: Partial<RtmPackets[N]>,
-    real: () => Partial<RtmPackets[N]>,
-  ): void {
-    this.host.control.answer(
-      `rtm ${request}`,
-      () => connection.send(reply, { ...echo, ...real() }),
-      ({ body }) => connection.send(reply, { ...echo, ...(body as Partial<RtmPackets[N]>) }),
-    );
-  }
 }
 
 /** JSON knows no 64-bit numbers and no bytes. */
@@ -182,6 +205,8 @@ const plain = (body: object): object =>
   Object.fromEntries(
     Object.entries(body).map(([key, value]: [string, unknown]) => {
       if (typeof value === 'bigint') return [key, String(value)];
+      if (Array.isArray(value))
+        return [key, value.map((item: unknown) => (item instanceof Object ? plain(item) : item))];
       return [key, value instanceof Uint8Array ? `${value.length} bytes` : value];
     }),
   );

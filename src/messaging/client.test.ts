@@ -1,48 +1,19 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import type { Running } from '../../local-services/main';
-import { startServices } from '../../local-services/testing/services';
-import { type RemoteInvitation, RenewTokenError, type RtmClient, RtmSdk } from './index';
+import { afterEach, expect, test, vi } from 'vitest';
+import { GetMembersError, type RemoteInvitation, RenewTokenError } from './index';
+import { withRealService } from './testing/real-service';
+import { bothSlots, until } from './testing/scripted-service';
 
 // Two people and the real service.
 
-let services: Running;
-const clients: RtmClient[] = [];
+const { services, tokenOf, loggedIn, joined, control } = withRealService({ GRACE_SECONDS: '2' });
 
-beforeAll(async () => {
-  services = await startServices();
-  globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
-  RtmSdk.setParameter({ RECONNECTING_AP_INTERVAL: 50 });
-});
 afterEach(() => {
-  for (const client of clients.splice(0)) if (client.connectionState !== 'DISCONNECTED') client.logoutSync();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+  services().host.shiftClock(0);
 });
-afterAll(() => services.close());
 
-const tokenOf = (user: string) => services.host.tokens.sign('rtm', { user });
-
-async function loggedIn(uid: string) {
-  const { appId } = services.host.settings;
-  const client = RtmSdk.createInstance(appId, { logFilter: RtmSdk.LOG_FILTER_OFF }, ['GLOB']);
-  const states: string[] = [];
-  client.on('ConnectionStateChanged', (state, reason) => states.push(`${state} ${reason}`));
-  clients.push(client);
-  await client.login({ uid, token: tokenOf(uid) });
-  return { client, states };
-}
-
-async function joined(uid: string, channelId: string) {
-  const person = await loggedIn(uid);
-  const channel = person.client.createChannel(channelId);
-  const heard: string[] = [];
-  channel.on('ChannelMessage', ({ text }, memberId) => heard.push(`${memberId}: ${text}`));
-  channel.on('MemberJoined', (memberId) => heard.push(`${memberId} joined`));
-  channel.on('MemberLeft', (memberId) => heard.push(`${memberId} left`));
-  await channel.join();
-  return { ...person, channel, heard };
-}
-
-const control = (path: string, body: object) =>
-  fetch(`${services.address}/test/${path}`, { method: 'POST', body: JSON.stringify(body) });
+const SOON = { timeout: 15_000 };
 
 test('two people talk in a channel of any name, also after a cut', async () => {
   const room = 'a,b/{c}?#%..';
@@ -103,10 +74,63 @@ test('a new token takes the place of the old one only when it is good', async ()
   const { client } = await loggedIn('amy2');
   const bad = client.renewToken('x.y');
   await expect(bad).rejects.toMatchObject({ code: RenewTokenError.RENEW_TOKEN_ERR_INVALID_TOKEN });
-  const expired = client.renewToken(services.host.tokens.sign('rtm', { user: 'amy2' }, -1));
+  const expired = client.renewToken(tokenOf('amy2', -1));
   await expect(expired).rejects.toMatchObject({ code: RenewTokenError.RENEW_TOKEN_ERR_TOKEN_EXPIRED });
   await client.renewToken(tokenOf('amy2'));
   await client.logout();
   // The token of the renewal is still there.
   await client.login({ uid: 'amy2' });
+});
+
+test('online state, member count and member list follow a login, a lost line and a logout', async () => {
+  const tom = await joined('tom1', 'hall');
+  await expect.poll(() => tom.channel.memberCount, SOON).toBe(1);
+  const counts: number[] = [];
+  const states: (string | undefined)[] = [];
+  tom.channel.on('MemberCountUpdated', (count) => counts.push(count));
+  tom.client.on('PeersOnlineStatusChanged', ({ kim2 }) => states.push(kim2));
+  await tom.client.subscribePeersOnlineStatus(['kim2']);
+  await expect.poll(() => states, SOON).toEqual(['OFFLINE']);
+
+  const kim = await joined('kim2', 'hall');
+  await expect.poll(() => kim.channel.memberCount, SOON).toBe(2);
+  expect(await kim.client.queryPeersOnlineStatus(['tom1', 'zoe2'])).toEqual({ tom1: true, zoe2: false });
+  expect(await kim.client.getChannelMemberCount(['hall', 'empty'])).toEqual({ hall: 2, empty: 0 });
+  expect(await kim.client.session!.requestChannelMemberList('hall')).toEqual(['tom1', 'kim2']);
+  await expect(kim.client.session!.requestChannelMemberList('empty')).rejects.toMatchObject({
+    code: GetMembersError.GET_MEMBERS_ERR_NOT_IN_CHANNEL,
+  });
+
+  await control('drop', { service: 'rtm', room: 'hall', user: 'kim2', hold: 2500 });
+  await expect.poll(() => states.at(-1), SOON).toBe('OFFLINE');
+  await expect.poll(() => kim.states.at(-1), SOON).toBe('CONNECTED LOGIN_SUCCESS');
+  await kim.client.logout();
+  await expect
+    .poll(() => [states, counts], SOON)
+    .toEqual([
+      ['OFFLINE', 'ONLINE', 'UNREACHABLE', 'OFFLINE', 'ONLINE', 'OFFLINE'],
+      [2, 1, 2, 1],
+    ]);
+});
+
+test('a hidden tab, whose timers fire once a minute, stays connected, and hears when its token expires', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  // The client waits with intervals, the service with timeouts.
+  const { setInterval } = globalThis;
+  vi.stubGlobal('setInterval', (run: () => void, ms: number) => setInterval(run, Math.max(ms, 60_000)));
+  const { client, states } = await loggedIn('amy2', tokenOf('amy2', 600));
+  await bothSlots(client);
+  const onExpiry = vi.fn<() => void>();
+  client.on('TokenExpired', onExpiry);
+  services().host.shiftClock(700_000);
+  const answers = () =>
+    services()
+      .host.control.receivedSince('rtm', 0)
+      .filter((packet) => JSON.stringify(packet).includes('"Pong"'));
+  for (let round = 1; round <= 8; round++) {
+    vi.advanceTimersByTime(7000);
+    await until(() => answers().length === 2 * round);
+  }
+  expect(states).toEqual(['CONNECTING LOGIN', 'CONNECTED LOGIN_SUCCESS']);
+  expect(onExpiry).toHaveBeenCalledOnce();
 });

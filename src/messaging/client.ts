@@ -1,45 +1,55 @@
-import { fromEventPattern, TimeoutError, timeout } from 'rxjs';
-import { Emitter } from '../base/emitter';
+import { TimeoutError } from 'rxjs';
 import { DropCode } from '../wire/rtm';
-import { RtmChannel } from './channel';
-import { RtmComponent } from './component';
-import type { RtmContext } from './context';
-import { CreateChannelError, LoginError, LogoutError, PeerMessageError } from './error-codes';
+import type { AttributeRecord, ChangeOptions } from './attributes/attribute-requests';
+import type { TransferHandler } from './files/chunk-manager';
+import type { UploadParams } from './files/upload-params';
+import { onDemand } from './foundation/on-demand';
+import type { ChannelAttributes } from './session/channel-attributes';
+import { RtmChannel } from './channels/channel';
+import { RtmComponent } from './foundation/component';
+import type { RtmContext } from './foundation/context';
+import {
+  AttributeOperationError,
+  CreateChannelError,
+  DownloadMediaError,
+  LoginError,
+  LogoutError,
+  PeerMessageError,
+  UploadMediaError,
+} from './foundation/error-codes';
 import {
   RtmError,
   RtmFailureError,
-  RtmInternalError,
   RtmInvalidArgumentError,
   RtmInvalidStateError,
-} from './errors';
-import { isValidId, newInstanceId } from './ids';
-import { InvitationManager, type LocalInvitation, type RemoteInvitation } from './invitations';
-import type { Logger } from './logger';
-import { loginFailure } from './login-failure';
-import { getChannelMemberCount } from './member-count';
-import { isPlainRecord, validateRtmMessage } from './message-check';
-import { sendTimeout } from './message-sender';
+} from './foundation/errors';
+import { isValidId, newInstanceId } from './foundation/ids';
+import { InvitationManager, type LocalInvitation, type RemoteInvitation } from './peers/invitations';
+import type { LogFilter, Logger } from './foundation/logger';
+import { loginFailure } from './session/login-failure';
+import { getChannelMemberCount } from './channels/member-count';
+import { isPlainRecord, validateRtmMessage } from './session/message-check';
+import { sendTimeout } from './session/message-sender';
 import {
   createMessage,
+  type MediaMessage,
   type MessageProperties,
   type OutgoingMessage,
   type RtmMessage,
   type SendOptions,
   type SendResult,
-} from './messages';
-import { PeerStatuses } from './peer-statuses';
-import { type ReportFields, reportSession, sendEventReport } from './reports';
-import { Session } from './session';
+} from './session/messages';
+import { PeerStatuses } from './peers/peer-statuses';
+import { reportSession } from './foundation/reports';
+import { CurrentLogin } from './session/current-login';
+import { Session } from './session/session';
 import type {
   ConnectionChangeReason,
   ConnectionState,
   PeerOnlineState,
   PeerSubscriptionOption,
-} from './states';
-import { renewToken } from './token-renewal';
-
-/** How long a send waits for a lost connection; the rest of its time is for the acknowledgement. */
-const RECONNECTION_MS = 9000;
+} from './foundation/states';
+import { renewToken } from './session/token-renewal';
 
 /** Why the service throws a client out. Any other code counts as an interruption. */
 const DROPS: Record<number, { line: string; reason: ConnectionChangeReason }> = {
@@ -57,9 +67,16 @@ export interface RtmClientEvents {
   MessageFromPeer: [message: RtmMessage, peerId: string, properties: MessageProperties];
   PeersOnlineStatusChanged: [states: Record<string, PeerOnlineState>];
   RemoteInvitationReceived: [invitation: RemoteInvitation];
+  /** The login goes on, but no lost connection comes back before `renewToken`. */
+  TokenExpired: [];
 }
 
-export interface ClientConfig {
+export interface InstanceOptions {
+  enableLogUpload?: boolean;
+  logFilter?: LogFilter;
+}
+
+interface ClientConfig {
   enableLogUpload: boolean;
 }
 
@@ -78,13 +95,19 @@ export interface LoginOptions {
  * from everywhere, a failed login from CONNECTING.
  */
 export class RtmClient extends RtmComponent<RtmClientEvents> {
-  private state: ConnectionState = 'DISCONNECTED';
-  /** Of the present login; kept after the service has thrown it out, until the logout. */
-  session?: Session;
-  private readonly internalEmitter = new Emitter<{ RECONNECTED: [] }>();
+  private readonly current: CurrentLogin;
   private loginPromise?: Promise<void>;
-  private readonly peerStatuses = new PeerStatuses(this);
-  private readonly invitationManager = new InvitationManager(this);
+  private readonly peerStatuses: PeerStatuses;
+  private readonly invitationManager: InvitationManager;
+  // No class needs these two.
+  private readonly loadAttributes = onDemand(async () => {
+    const { Attributes } = await import('./attributes/attributes');
+    return new Attributes(this.current);
+  });
+  private readonly loadMedia = onDemand(async () => {
+    const { MediaMessages } = await import('./files/media-messages');
+    return new MediaMessages(this.current, this.logger);
+  });
 
   constructor(
     private readonly context: RtmContext,
@@ -92,11 +115,30 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
     private readonly config: ClientConfig,
   ) {
     super(logger, 'RtmClient');
+    this.current = new CurrentLogin(context);
+    this.peerStatuses = new PeerStatuses(this.current, this, (states) =>
+      this.emit('PeersOnlineStatusChanged', states),
+    );
+    this.invitationManager = new InvitationManager(this.current);
+    this.invitationManager.on('remoteInvitationInstance', (call) =>
+      this.emit('RemoteInvitationReceived', call),
+    );
   }
 
   get connectionState(): ConnectionState {
-    return this.state;
+    return this.current.connectionState;
   }
+
+  get session(): Session | undefined {
+    return this.current.session;
+  }
+
+  /** Changes options that the client was made with. */
+  readonly setParameters = ({ enableLogUpload, logFilter }: InstanceOptions): void => {
+    this.config.enableLogUpload = enableLogUpload ?? this.config.enableLogUpload;
+    this.logger.filter = logFilter ?? this.logger.filter;
+  };
+  readonly updateConfig = this.setParameters;
 
   async login(options: LoginOptions): Promise<void> {
     const instanceId = newInstanceId();
@@ -133,11 +175,11 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
   }
 
   renewToken(token: string): Promise<void> {
-    return renewToken(this, this.context, token);
+    return renewToken(this.current, this, token);
   }
 
   createChannel(channelId: string): RtmChannel {
-    if (isValidId(channelId)) return new RtmChannel(channelId, this, this.logger);
+    if (isValidId(channelId)) return new RtmChannel(channelId, this.current, this.logger);
     throw new RtmInvalidArgumentError(
       ['The %s in the arguments is invalid', 'channelId'],
       CreateChannelError.CREATE_CHANNEL_ERR_INVALID_ARGUMENT,
@@ -145,7 +187,7 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
   }
 
   getChannelMemberCount(channelIds: string[]): Promise<Record<string, number>> {
-    return getChannelMemberCount(this, channelIds);
+    return getChannelMemberCount(this.current, channelIds);
   }
 
   createMessage = createMessage;
@@ -162,9 +204,9 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
         'Failed to send the peer-to-peer message. The client is not logged in',
         PeerMessageError.PEER_MESSAGE_ERR_USER_NOT_LOGGED_IN,
       );
-    const session = this.getSession();
+    const session = this.current.getSession();
     try {
-      const waited = isWaiting ? await this.afterReconnection(session) : 0;
+      const waited = isWaiting ? await this.current.afterReconnection(session) : 0;
       const request = { message, target: peerId, toPeer: true, options, waited };
       return await session.sender.checkAndDispatchMessage(request);
     } catch (error) {
@@ -196,34 +238,83 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
     return this.invitationManager.createLocalInvitation(calleeId);
   }
 
-  /** The session of a connected client; `code` is the calling operation's own for "not logged in". */
-  requireConnected(code: number): Session {
-    if (this.connectionState !== 'CONNECTED')
-      throw new RtmInvalidStateError('The client is not logged in', code);
-    return this.getSession();
+  async setLocalUserAttributes(attributes: AttributeRecord): Promise<void> {
+    return (await this.attributes()).setLocalUserAttributes(attributes);
   }
 
-  getSession(): Session {
-    if (!this.session) throw new RtmInternalError('SESSION_NOT_FOUND');
-    return this.session;
+  async addOrUpdateLocalUserAttributes(attributes: AttributeRecord): Promise<void> {
+    return (await this.attributes()).addOrUpdateLocalUserAttributes(attributes);
   }
 
-  /** Resolves with the time in ms that passed until the client was connected again. */
-  async afterReconnection(session: Session): Promise<number> {
-    const start = Date.now();
-    const reconnected$ = fromEventPattern(
-      (listener) => this.internalEmitter.on('RECONNECTED', listener),
-      (listener) => this.internalEmitter.off('RECONNECTED', listener),
-    );
-    await session.wait(reconnected$.pipe(timeout({ first: RECONNECTION_MS })));
-    return Date.now() - start;
+  async deleteLocalUserAttributesByKeys(keys: string[]): Promise<void> {
+    return (await this.attributes()).deleteLocalUserAttributesByKeys(keys);
   }
 
-  /** Reports an event of the present login. */
-  report(name: string, fields: ReportFields = {}): void {
-    const { uid: userId, sid } = this.context;
-    const elapse = this.session ? Date.now() - this.session.startTime : 0;
-    sendEventReport(this.context, name, { ...fields, elapse, lts: BigInt(Date.now()), sid, userId });
+  async clearLocalUserAttributes(): Promise<void> {
+    return (await this.attributes()).clearLocalUserAttributes();
+  }
+
+  async getUserAttributes(userId: string): Promise<AttributeRecord> {
+    return (await this.attributes()).getUserAttributes(userId);
+  }
+
+  async getUserAttributesByKeys(userId: string, keys: string[]): Promise<AttributeRecord> {
+    return (await this.attributes()).getUserAttributesByKeys(userId, keys);
+  }
+
+  async setChannelAttributes(
+    channelId: string,
+    attributes: AttributeRecord,
+    options?: ChangeOptions,
+  ): Promise<void> {
+    return (await this.attributes()).setChannelAttributes(channelId, attributes, options);
+  }
+
+  async addOrUpdateChannelAttributes(
+    channelId: string,
+    attributes: AttributeRecord,
+    options?: ChangeOptions,
+  ): Promise<void> {
+    return (await this.attributes()).addOrUpdateChannelAttributes(channelId, attributes, options);
+  }
+
+  async deleteChannelAttributesByKeys(
+    channelId: string,
+    keys: string[],
+    options?: ChangeOptions,
+  ): Promise<void> {
+    return (await this.attributes()).deleteChannelAttributesByKeys(channelId, keys, options);
+  }
+
+  async clearChannelAttributes(channelId: string, options?: ChangeOptions): Promise<void> {
+    return (await this.attributes()).clearChannelAttributes(channelId, options);
+  }
+
+  async getChannelAttributes(channelId: string): Promise<ChannelAttributes> {
+    return (await this.attributes()).getChannelAttributes(channelId);
+  }
+
+  async getChannelAttributesByKeys(channelId: string, keys: string[]): Promise<ChannelAttributes> {
+    return (await this.attributes()).getChannelAttributesByKeys(channelId, keys);
+  }
+
+  /** Stores a file on the chunk servers; the message that comes back is sent like any other. */
+  async createMediaMessageByUploading(
+    file: Blob,
+    params?: UploadParams,
+    handler?: TransferHandler,
+  ): Promise<MediaMessage> {
+    const media = await this.loadMedia(UploadMediaError.UPLOAD_MEDIA_ERR_FAILURE);
+    return media.createMediaMessageByUploading(file, params, handler);
+  }
+
+  async downloadMedia(mediaId: string, handler?: TransferHandler): Promise<Blob> {
+    const media = await this.loadMedia(DownloadMediaError.DOWNLOAD_MEDIA_ERR_FAILURE);
+    return media.downloadMedia(mediaId, handler);
+  }
+
+  private attributes() {
+    return this.loadAttributes(AttributeOperationError.ATTRIBUTE_OPERATION_ERR_FAILURE);
   }
 
   private checkLogin(options: LoginOptions): string {
@@ -259,11 +350,13 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
 
   private async loginImpl(instanceId: bigint): Promise<void> {
     const session = new Session(this.context, instanceId, this.logger);
-    this.session = session;
+    this.current.session = session;
     session
       .on('connected', () => this.onConnected(session))
       .on('interrupted', () => this.onConnectionStateChanged('RECONNECTING', 'INTERRUPTED'))
       .on('dropped', (code) => this.userDropHandler(code))
+      .on('ended', () => this.current.emit('sessionEnded'))
+      .on('tokenExpired', () => this.onTokenExpired())
       .on('peerMessage', (...message) => this.emit('MessageFromPeer', ...message))
       .on('callMessage', (...message) => this.invitationManager.onCallMessage(...message))
       .on('peerNotice', (...notice) => this.peerStatuses.onNotice(...notice));
@@ -274,7 +367,7 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
       const error = loginFailure(cause);
       // Neither after a logout nor after being thrown out is there anything left to take back.
       if (this.session === session && this.connectionState === 'CONNECTING') {
-        this.session = undefined;
+        this.current.session = undefined;
         const isTimeout = error.code === LoginError.LOGIN_ERR_TIMEOUT;
         this.onConnectionStateChanged('DISCONNECTED', isTimeout ? 'LOGIN_TIMEOUT' : 'LOGIN_FAILURE');
       }
@@ -285,13 +378,19 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
   private onConnected(session: Session): void {
     const isBack = this.connectionState === 'RECONNECTING';
     this.onConnectionStateChanged('CONNECTED', 'LOGIN_SUCCESS');
-    if (isBack) this.internalEmitter.emit('RECONNECTED');
+    if (isBack) this.current.emit('RECONNECTED');
     this.peerStatuses.restore(session);
   }
 
   private onConnectionStateChanged(state: ConnectionState, reason: ConnectionChangeReason): void {
-    this.state = state;
+    this.current.connectionState = state;
+    this.current.emit('connectionStateChanged', state);
     this.emit('ConnectionStateChanged', state, reason);
+  }
+
+  private onTokenExpired(): void {
+    this.warn('The token has expired: renew it');
+    this.emit('TokenExpired');
   }
 
   private userDropHandler(code: number): void {
@@ -311,7 +410,7 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
       );
     }
     if (this.session && this.connectionState !== 'ABORTED') {
-      this.report('Logout');
+      this.current.report('Logout');
       return this.session;
     }
     this.info('Reset connection state from "ABORTED" to "DISCONNECTED"');
@@ -320,13 +419,13 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
   }
 
   private onLoggedOut(): void {
-    this.session = undefined;
+    this.current.session = undefined;
     this.invitationManager.clear();
     this.onConnectionStateChanged('DISCONNECTED', 'LOGOUT');
   }
 
   private reportLink(error: RtmError, start: number): void {
-    this.report('Link', {
+    this.current.report('Link', {
       ackedServerIp: '',
       destServerIp: '',
       ec: error.code ?? 1,

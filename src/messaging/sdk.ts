@@ -1,15 +1,15 @@
-import { RtmClient } from './client';
-import { RtmContext } from './context';
-import { CreateInstanceError } from './error-codes';
-import { RtmInvalidArgumentError } from './errors';
-import { LogFilter, Logger } from './logger';
-import { setParameter } from './parameters';
-import { ConnectionChangeReason, ConnectionState, PeerOnlineState, PeerSubscriptionOption } from './states';
-
-export interface InstanceOptions {
-  enableLogUpload?: boolean;
-  logFilter?: LogFilter;
-}
+import { type InstanceOptions, RtmClient } from './client';
+import { RtmContext } from './foundation/context';
+import { CreateInstanceError } from './foundation/error-codes';
+import { RtmInvalidArgumentError } from './foundation/errors';
+import { LogFilter, Logger } from './foundation/logger';
+import { setParameter } from './foundation/parameters';
+import {
+  ConnectionChangeReason,
+  ConnectionState,
+  PeerOnlineState,
+  PeerSubscriptionOption,
+} from './foundation/states';
 
 function createInstance(appId: string, options: InstanceOptions = {}, areas?: string[]): RtmClient {
   if (typeof appId !== 'string' || !appId)
@@ -18,7 +18,9 @@ function createInstance(appId: string, options: InstanceOptions = {}, areas?: st
       CreateInstanceError.CREATE_INSTANCE_ERR_INVALID_ARGUMENT,
     );
   const { enableLogUpload = false, logFilter = LogFilter.INFO } = options;
-  return new RtmClient(new RtmContext(appId, areas), new Logger(logFilter), { enableLogUpload });
+  const context = new RtmContext(appId);
+  if (areas) context.setAreaConfig(areas);
+  return new RtmClient(context, new Logger(logFilter), { enableLogUpload });
 }
 
 /** Where everything begins: settings of the page, then one client for each login. */

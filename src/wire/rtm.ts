@@ -25,6 +25,8 @@ message GroupCountNotice { string group = 1; uint32 memberCount = 2; uint64 ms =
 message GroupCountGet    { uint64 seq = 1; repeated string groups = 2; }
 message GroupInfo        { string group = 1; uint32 memberCount = 2; }
 message GroupCountRet    { uint64 seq = 1; uint32 code = 2; repeated GroupInfo groupInfos = 3; }
+message GroupMembersGet  { uint64 seq = 1; string group = 2; }
+message GroupMembersRet  { uint64 seq = 1; uint32 code = 2; repeated string accounts = 3; }
 
 // messages, both directions
 enum MessageKind { TEXT = 0; RAW = 1; FILE = 2; IMAGE = 3; CALL = 4; }
@@ -33,6 +35,11 @@ message Message {
   string src = 4; string dst = 5; bool toPeer = 6;
   MessageKind kind = 7; bytes payload = 8; string description = 9; bool compressed = 10;
   bool offline = 11; bool historical = 12; uint32 retry = 13; uint64 ms = 14;
+}
+// The payload of a FILE or IMAGE message.
+message Media {
+  string mediaId = 1; string fileName = 2; double size = 3; bytes thumbnail = 4;
+  double width = 5; double height = 6; double thumbnailWidth = 7; double thumbnailHeight = 8;
 }
 message Ack { uint64 dialogue = 1; uint64 sequence = 2; uint64 instance = 3; uint32 code = 4; }
 
@@ -72,7 +79,58 @@ export type MessageKind = (typeof MessageKind)[keyof typeof MessageKind];
 export const LoginCode = { ok: 0, badTicket: 1, instanceDropped: 2 } as const;
 
 /** Codes of `GroupReply`. */
-export const EnterCode = { ok: 0, notAMember: 3 } as const;
+export const EnterCode = { ok: 0, notAMember: 3, tooManyChannels: 5 } as const;
+
+/** Codes of the answers about peers, members, attributes and files. */
+export const RequestCode = {
+  ok: 0,
+  failed: 1,
+  malformed: 2,
+  notAMember: 3,
+  overLimit: 4,
+  notFound: 6,
+} as const;
+
+/** `state` of `UserNotice`. */
+export const UserState = { offline: 0, online: 1, unreachable: 2 } as const;
+export type UserState = (typeof UserState)[keyof typeof UserState];
+
+export const AttributeOp = { SET: 0, MERGE: 1, DELETE: 2, CLEAR: 3, KEYS: 4, GET: 5 } as const;
+
+/** What the client checks before it asks, and the service again. */
+export const RtmLimit = {
+  joinedChannels: 20,
+  countedChannels: 32,
+  followedPeers: 512,
+  attributeKeyLength: 512,
+  fileBytes: 33_554_432,
+} as const;
+
+/** Sizes are those of the values, in bytes of UTF-8. */
+export interface AttributeLimits {
+  maxAttrValueSize: number;
+  maxAttrsCount: number;
+  maxTotalSize: number;
+}
+export const USER_ATTRIBUTES: AttributeLimits = {
+  maxAttrValueSize: 8192,
+  maxAttrsCount: 32,
+  maxTotalSize: 16_384,
+};
+export const CHANNEL_ATTRIBUTES: AttributeLimits = { ...USER_ATTRIBUTES, maxTotalSize: 32_768 };
+
+/** Whether values of these sizes may stand together. */
+export const attributesFit = (sizes: number[], limits: AttributeLimits): boolean =>
+  sizes.length <= limits.maxAttrsCount &&
+  sizes.every((size) => size <= limits.maxAttrValueSize) &&
+  sizes.reduce((sum, size) => sum + size, 0) <= limits.maxTotalSize;
+
+/** Files travel in chunks of so many bytes; the service names the unit. */
+export const chunkBytes = (unit: number): number => 32_768 * unit;
+export const chunkCountOf = (size: number, unit: number): number => Math.ceil(size / chunkBytes(unit));
+
+/** On the chunk servers. They do spell it this way. */
+export const ChunkPath = { upload: '/api/v1/chuck/upload', download: '/api/v1/chuck/download' } as const;
 
 /** Codes of `Ack`. */
 export const AckCode = { delivered: 0, peerOffline: 1 } as const;
@@ -171,6 +229,15 @@ export interface GroupCountRet {
   code: number;
   groupInfos: GroupInfo[];
 }
+export interface GroupMembersGet {
+  seq: bigint;
+  group: string;
+}
+export interface GroupMembersRet {
+  seq: bigint;
+  code: number;
+  accounts: string[];
+}
 export interface Message {
   dialogue: bigint;
   sequence: bigint;
@@ -187,6 +254,16 @@ export interface Message {
   retry: number;
   ms: bigint;
 }
+export type Media = {
+  mediaId: string;
+  fileName: string;
+  size: number;
+  thumbnail: Uint8Array;
+  width: number;
+  height: number;
+  thumbnailWidth: number;
+  thumbnailHeight: number;
+};
 export interface Ack {
   dialogue: bigint;
   sequence: bigint;
@@ -312,6 +389,8 @@ export interface RtmPackets {
   GroupCountGet: GroupCountGet;
   GroupInfo: GroupInfo;
   GroupCountRet: GroupCountRet;
+  GroupMembersGet: GroupMembersGet;
+  GroupMembersRet: GroupMembersRet;
   Message: Message;
   Ack: Ack;
   UserInfo: UserInfo;

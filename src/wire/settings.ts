@@ -17,6 +17,8 @@ export interface LocalServices {
   secondaryEdgeDomain?: string;
   /** Former hosts of converted decks. Slides that name one are fetched from the conversion CDN. */
   legacyConversionHosts?: string[];
+  /** Domain of the chunk servers for logins in China; without it they are below `edgeDomain`, too. */
+  chinaEdgeDomain?: string;
   /** Salt of the digest that signs log requests. */
   logSalt: string;
   /** Public half of the key that wraps media encryption secrets: SPKI, base64. */
@@ -98,6 +100,12 @@ export const hosts = {
   },
   get messagingReport(): string {
     return hosts.origin;
+  },
+  /** Base address of the chunk server that has this IPv4 address. */
+  chunkServer(address: string, isAreaCN: boolean): string {
+    const s = localServices();
+    const domain = (isAreaCN && s.chinaEdgeDomain) || s.edgeDomain;
+    return httpBase(`${address.replaceAll('.', '-')}.edge.${domain}:${s.chunkPort}`);
   },
   /** Host of the WebRTC client's event reports; the client appends ":" and `reportPort`. */
   get rtcReport(): string {

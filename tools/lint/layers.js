@@ -20,8 +20,9 @@ const LAYERS = [
 /** Programs of their own: what a page loads must not hold them. */
 const PROGRAMS = ['local-services', 'shell', 'src/infra/sw'];
 
-/** The order inside the two large libraries. What stands in none of these folders is the library's top. */
+/** The order inside the libraries. What stands in none of these folders is the library's top. */
 const INNER = {
+  'src/messaging': ['foundation', 'connection', 'session', 'channels', 'peers', 'attributes', 'files'],
   'src/webrtc-client': [
     'foundation',
     'media',

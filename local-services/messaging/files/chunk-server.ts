@@ -1,0 +1,104 @@
+import { createHash } from 'node:crypto';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { ChunkPath } from '../../../src/wire/rtm';
+import type { Host } from '../../host';
+import { CORS, readBody } from '../../http';
+import { listen, type Listener } from '../../listen';
+import type { Messaging } from '../messaging';
+import { UNIT } from './file-store';
+
+interface ChunkRequest {
+  parameter: Record<string, unknown>;
+  payload: Uint8Array;
+}
+
+type Answer = [status: number, body?: string | Buffer];
+
+type Direction = keyof typeof ChunkPath;
+
+/** Takes and gives the chunks of file messages. Unlike on the main port, the HTTP status is the answer. */
+export class ChunkServer {
+  private listener?: Listener;
+
+  constructor(
+    private readonly host: Host,
+    private readonly messaging: Messaging,
+  ) {}
+
+  /** For this machine only: others would need a certificate for every name below the edge domain. */
+  async open(): Promise<void> {
+    const { settings } = this.host;
+    try {
+      this.listener = await listen({ tls: null }, settings.chunkPort, (request, response) =>
+        this.handle(request, response),
+      );
+      settings.chunkPort = this.listener.port;
+    } catch (error) {
+      this.host.log(
+        `no file messages: port ${settings.chunkPort} can't be used (${(error as Error).message})`,
+      );
+    }
+  }
+
+  async close(): Promise<void> {
+    await this.listener?.close();
+  }
+
+  private handle(request: IncomingMessage, response: ServerResponse): void {
+    const send = ([status, body]: Answer) => void response.writeHead(status, CORS).end(body);
+    const direction = (['upload', 'download'] as const).find((name) => ChunkPath[name] === request.url);
+    if (request.method === 'OPTIONS') return send([204]);
+    if (request.method !== 'POST' || !direction) return send([404, 'No such path']);
+    const fail = (error: unknown) => {
+      this.host.log(`a chunk ${direction} failed`, error);
+      send([500, 'The service failed']);
+    };
+    void readRequest(request).then((chunk) =>
+      this.host.control.answer(
+        `chunk ${direction} ${request.headers.host}`,
+        () => void this.answer(direction, chunk).then(send, fail),
+        ({ status = 500 }) => send([status]),
+      ),
+    );
+  }
+
+  private async answer(direction: Direction, chunk: ChunkRequest | null): Promise<Answer> {
+    if (!chunk) return [400, 'Not a form with a parameter, or too large'];
+    const { ticket, instance, hash: base64, index, unit, sha1 } = chunk.parameter;
+    const user = this.messaging.holderOf(ticket, instance);
+    if (user === null) return [401, 'The ticket is not good'];
+    if (typeof base64 !== 'string' || typeof index !== 'number' || unit !== UNIT)
+      return [400, 'No such chunk'];
+    const hash = Buffer.from(base64, 'base64').toString('hex');
+    const { files } = this.messaging;
+    if (direction === 'download') {
+      const bytes = await files.read(hash, index);
+      return bytes ? [200, bytes] : [404, 'No such file'];
+    }
+    if (sha1 !== sha1Of(chunk.payload)) return [400, 'The chunk is damaged'];
+    return (await files.write(user, hash, index, chunk.payload))
+      ? [201]
+      : [409, 'No upload waits for this chunk'];
+  }
+}
+
+const sha1Of = (bytes: Uint8Array) => createHash('sha1').update(bytes).digest('base64').replace(/=+$/, '');
+
+/** Null for whatever can't be read. */
+async function readRequest(request: IncomingMessage): Promise<ChunkRequest | null> {
+  try {
+    const body = (await readBody(request)) as Buffer<ArrayBuffer> | null;
+    const form = await new Response(body, {
+      headers: { 'Content-Type': request.headers['content-type'] ?? '' },
+    }).formData();
+    const parameter: unknown = JSON.parse(form.get('parameter') as string);
+    const payload = form.get('payload');
+    if (typeof parameter !== 'object' || parameter === null) return null;
+    return {
+      parameter: parameter as Record<string, unknown>,
+      payload: new Uint8Array(payload instanceof Blob ? await payload.arrayBuffer() : new ArrayBuffer(0)),
+    };
+  } catch {
+    return null;
+  }
+}
