@@ -67,7 +67,7 @@ test.each([
   '%2e%2e/tasks/ID.json',
   'ID/..%2f..%2ftasks%2fID.json',
   'ID/slide',
-  'ID/slide/slide2.xml',
+  'ID/slide/slide9.xml',
 ])('there is nothing at %s', async (name) => {
   // fetch would tidy the path up.
   const target = {

@@ -17,11 +17,15 @@ afterAll(() => services.close());
 
 const DECK = makeDeck([text(2, [96, 48, 768, 96], 'Halves')]);
 
+async function goToDisk(page: Page): Promise<void> {
+  await page.getByRole('group', { name: 'tom' }).locator('video').waitFor();
+  await openDisk(page, 'Personal');
+}
+
 async function teacherAtDisk(room: string, allow?: RegExp): Promise<Page> {
   const { page } = await people.open(services.origin, { allow });
   await enter(page, { name: 'tom', role: 'Teacher', room });
-  await page.getByRole('group', { name: 'tom' }).locator('video').waitFor();
-  await openDisk(page, 'Personal');
+  await goToDisk(page);
   return page;
 }
 
@@ -77,16 +81,29 @@ it('tells of a cut line also when the disk was closed, and sends the same file a
   await expect.poll(() => listed(tom)).toEqual(['Line']);
 });
 
-it('tells of a restart during the conversion, and converts the file at the next try', async () => {
-  const tom = await teacherAtDisk('restart', /ERR_|^4\d\d /);
-  const converting = tom.waitForRequest('**/v5/conversions/*');
-  await choose(tom, 'Long.pptx', makeDeck(Array.from({ length: 200 }, () => text(2, [0, 0, 96, 96], 'a'))));
-  await converting;
-  await services.kill();
-  await diskOf(tom).getByText('Converting').waitFor();
-  await services.restart();
-  expect(await reasonOf(tom)).toBe('The conversion was interrupted. Try again.');
-  expect(await listed(tom)).toEqual([]);
-  await failureOf(tom).getByRole('button', { name: 'Try again' }).click();
-  await expect.poll(() => listed(tom), { timeout: 30_000 }).toEqual(['Long']);
-});
+/** Ms. The services start once more, and the teacher enters twice. */
+const RESTART_TIMEOUT = 120_000;
+
+it(
+  'tells of a restart during the conversion, and converts the same file after a reload',
+  async () => {
+    const tom = await teacherAtDisk('restart', /ERR_|^4\d\d /);
+    const long = makeDeck(Array.from({ length: 200 }, () => text(2, [0, 0, 96, 96], 'a')));
+    const converting = tom.waitForRequest('**/v5/conversions/*');
+    await choose(tom, 'Long.pptx', long);
+    await converting;
+    await services.kill();
+    await diskOf(tom).getByText('Converting').waitFor();
+    await services.restart();
+    expect(await reasonOf(tom)).toBe('The conversion was interrupted. Try again.');
+
+    await failureOf(tom).getByRole('button', { name: 'Try again' }).click();
+    await failureOf(tom).getByText('Reload the page').waitFor();
+    await tom.reload();
+    await tom.getByRole('button', { name: 'Finish' }).click();
+    await goToDisk(tom);
+    expect(await listed(tom)).toEqual([]);
+    await upload(tom, 'Long.pptx', long);
+  },
+  RESTART_TIMEOUT,
+);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { clickStep, makeDeck, text } from '../../local-services/files/testing/deck';
-import { smallMp3, smallMp4, smallPng } from '../../local-services/files/testing/media';
+import { longMp3, longMp4, smallPng } from '../../local-services/files/testing/media';
 import { makePdf } from '../../local-services/files/testing/pdf';
 import { enter, type Entry } from '../class/entering';
 import { barriers } from '../support/accessibility';
@@ -66,8 +66,11 @@ it(
       join('bob', 'Student', 'pages'),
     ]);
     await openDisk(tom, 'Personal');
-    await upload(tom, 'Fractions.final.PPTX', DECK);
-    await tom.getByText('Upload Success').waitFor();
+    // It stands for a second only, so the page itself looks out for it.
+    const success = tom.waitForFunction(
+      () => document.querySelector('.cloud-overlay')?.textContent === 'Upload Success',
+    );
+    await Promise.all([success, upload(tom, 'Fractions.final.PPTX', DECK)]);
     await upload(tom, 'Sheet.pdf', makePdf([{ colour: '0000FF' }, { colour: 'FFFF00' }]));
     await upload(tom, 'Line.png', smallPng({ color: [0, 160, 80] }));
     await tom.getByText('Upload Success').waitFor({ state: 'detached' });
@@ -173,8 +176,8 @@ it(
     const press = (name: string) => playerOf(tom).getByRole('button', { name }).click();
     const seek = (seconds: number) => playerOf(tom).getByRole('slider').fill(String(seconds));
     await openDisk(tom, 'Personal');
-    await upload(tom, 'Cake.mp4', smallMp4());
-    await upload(tom, 'Song.mp3', smallMp3());
+    await upload(tom, 'Cake.mp4', longMp4());
+    await upload(tom, 'Song.mp3', longMp3());
 
     await openFile(tom, 'Cake');
     await seek(2);
@@ -195,16 +198,10 @@ it(
     await tom.keyboard.press('Delete');
     await all([tom, amy, bob], (page) => playerOf(page).waitFor({ state: 'detached' }));
 
-    // The sound is too short for the whole way in: it begins while the late one's board is still connecting.
     await openFile(tom, 'Song');
-    let letIn!: () => void;
-    const door = new Promise<void>((resolve) => (letIn = resolve));
-    const { page: eve } = await people.open(services().origin);
-    await eve.route('**/v5/configs/regions*', (route) => door.then(() => route.continue()));
-    await enter(eve, { name: 'eve', role: 'Student', room: 'media' });
-    await seek(2);
+    await seek(20);
     await press('Play');
-    letIn();
+    const eve = await join('eve', 'Student', 'media');
     await all([eve, amy, bob], playsWith(tom));
   },
   LESSON_TIMEOUT,

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { enter, type Entry } from '../class/entering';
-import { openDisk, openFile, upload } from '../courseware/disk';
+import { choose, diskOf, openDisk, openFile } from '../courseware/disk';
 
 /** What a teacher does with a deck, and what anybody sees of it. */
 
@@ -33,7 +33,8 @@ export async function comeIn(page: Page, entry: Entry): Promise<void> {
 
 export async function uploadDeck(page: Page, name: string, bytes: Uint8Array): Promise<void> {
   await openDisk(page, 'Personal');
-  await upload(page, `${name}.pptx`, bytes);
+  await choose(page, `${name}.pptx`, bytes);
+  await diskOf(page).getByRole('button', { name, exact: true }).waitFor();
 }
 
 export async function showDeck(page: Page, name: string, bytes: Uint8Array): Promise<void> {

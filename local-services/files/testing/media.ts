@@ -9,6 +9,16 @@ export const smallMp3 = (): Buffer => fixture('tone.mp3');
 /** Ten seconds, 160 by 90, with the same tone. VP9 and Opus: a browser without licensed codecs plays them too. */
 export const smallMp4 = (): Buffer => fixture('film.mp4');
 
+/** Three minutes with a beep now and then: it doesn't end under a test on a busy machine. */
+export const longMp4 = (): Buffer => fixture('long-film.mp4');
+
+/** The first frame of the tone holds no sound, but its length. */
+const LENGTH_FRAME_BYTES = 180;
+
+/** Three minutes of the tone. */
+export const longMp3 = (): Buffer =>
+  Buffer.concat(Array<Buffer>(18).fill(smallMp3().subarray(LENGTH_FRAME_BYTES)));
+
 const uint32 = (value: number): Buffer => Buffer.from([value >>> 24, value >>> 16, value >>> 8, value]);
 
 function chunk(type: string, data: Buffer): Buffer {

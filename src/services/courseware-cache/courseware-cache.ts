@@ -16,6 +16,8 @@ import { Download, type OnProgress } from './download';
 import { readBody } from './read-body';
 import { ZipReader, type ZipEntry } from './zip-reader';
 
+/** Each entry holds the thread for a moment, and a deck has a thousand: all at once freeze the class. */
+const ENTRIES_AT_ONCE = 2;
 const MEGABYTE = 1_048_576;
 
 /** Ms for the files that all decks share, about half a megabyte. */
@@ -143,8 +145,13 @@ export class CoursewareCache {
 
   /** One entry that fails doesn't stop the others. */
   async cacheResources(entries: ZipEntry[], type: ConvertType): Promise<void> {
-    const results = await Promise.allSettled(entries.map((entry) => this.cacheEntry(entry, type)));
-    const cause: unknown = results.find((result) => result.status === 'rejected')?.reason;
+    const waiting = entries.values();
+    let cause: unknown;
+    const work = async () => {
+      for (const entry of waiting)
+        await this.cacheEntry(entry, type).catch((error: unknown) => (cause ??= error));
+    };
+    await Promise.all(Array.from({ length: ENTRIES_AT_ONCE }, work));
     if (cause) throw new IncompletePackage(`A file can't be stored: ${(cause as Error).message}`, { cause });
   }
 

@@ -305,7 +305,7 @@ export abstract class BoardCourseware extends BoardTools {
 
   private get uploadService() {
     const { uploadService } = this.appStore;
-    if (!uploadService) throw new Error('The class is not joined');
+    if (!uploadService) throw new Error('The class is not connected');
     return uploadService;
   }
 

@@ -269,6 +269,7 @@ export const en = {
       no_font: 'Page {value} needs a font that the server lacks. Save the PDF with its fonts embedded.',
       busy: 'Too many files are waiting to be converted. Try again in a few minutes.',
       interrupted: 'The conversion was interrupted. Try again.',
+      class_gone: 'The server no longer knows this class. Reload the page, then upload the file again.',
       disk_full: "The server's disk is full.",
       unconvertible: "The file couldn't be converted.",
       connection: 'The connection was lost. Check your network and try again.',

@@ -274,6 +274,7 @@ export const zh: Chinese = {
       no_font: '服务器缺少第 {value} 页所需的字体，请在保存 PDF 时嵌入字体。',
       busy: '等待转换的文件过多，请稍后重试。',
       interrupted: '转换被中断，请重试。',
+      class_gone: '服务器上已没有这个课堂，请刷新页面后重新上传。',
       disk_full: '服务器磁盘已满。',
       unconvertible: '文件无法转换。',
       connection: '网络连接已断开，请检查网络后重试。',

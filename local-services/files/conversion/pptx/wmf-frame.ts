@@ -16,8 +16,8 @@ function drawingSize(wmf: Buffer): number[] {
 }
 
 /**
- * A plain WMF doesn't say how large it is, and the library takes the first size that it meets: letters
- * then run into each other, and bitmaps get black margins. This puts the header in front that says it.
+ * A plain WMF doesn't say how large it is, and the library takes the first size that it meets: a bitmap
+ * then gets black margins. This puts the header in front that says it.
  */
 export function withFrame(metafile: Buffer, longerSide: number): Buffer {
   const isPlain = /^0[12]000900/.test(metafile.toString('hex', 0, 4));

@@ -15,6 +15,7 @@ const KNOWN: [reason: RegExp, key: string][] = [
   [/Too many files/, 'busy'],
   [/was stopped during|no longer knows|stands still/, 'interrupted'],
   [/permission to upload is wrong|part of the file has arrived/, 'connection'],
+  [/No such room/, 'class_gone'],
   [/disk .*is full/, 'disk_full'],
   [/couldn't be converted|conversion failed/, 'unconvertible'],
   [/connection was lost|not connected|failed to fetch|load failed|networkerror|timed out/i, 'connection'],

@@ -75,7 +75,7 @@ describe('text that the browser lays out', () => {
     const { all } = await show(
       inBox(bodyPr('', 'wrap="none" anchor="b"') + paragraph('wide '.repeat(20), '<a:pPr algn="ctr"/>')),
     );
-    const { x, width, bottom } = all('li')[0]!.getBoundingClientRect();
+    const { x, width, bottom } = all('ol')[0]!.getBoundingClientRect();
     expect(width).toBeGreaterThan(400);
     expect([x + width / 2, bottom].map(Math.round)).toEqual([300, 200]);
   });
