@@ -11,8 +11,16 @@ export const ROOT = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 const OLDEST_NODE = [20, 19];
 
 /** What a build is made from. */
-const SOURCES = ['src', 'local-services', 'public', 'index.html', 'record.html', 'package-lock.json'];
-const CONFIGS = ['vite.config.ts', 'vite.services.config.ts'];
+const SOURCES = [
+  'src',
+  'local-services',
+  'shell',
+  'public',
+  'index.html',
+  'record.html',
+  'package-lock.json',
+];
+const CONFIGS = ['vite.config.ts', 'vite.services.config.ts', 'vite.shell.config.ts'];
 
 /** Says what is wrong in one line and ends. */
 export function stop(line) {
