@@ -38,6 +38,8 @@ export default defineConfig({
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
       input: { index: 'index.html', record: 'record.html', [EMBED]: EMBED_SOURCE },
+      // The session core names the desktop wrapper among its exports; that alone must not bring it into a page.
+      treeshake: { moduleSideEffects: [{ test: /session-core.media.desktop/, sideEffects: false }] },
       output: { entryFileNames: ({ name }) => (name === EMBED ? EMBED : 'assets/[name]-[hash].js') },
     },
   },

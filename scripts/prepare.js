@@ -15,12 +15,13 @@ const SOURCES = [
   'src',
   'tools',
   'local-services',
+  'shell',
   'public',
   'index.html',
   'record.html',
   'package-lock.json',
 ];
-const CONFIGS = ['vite.config.ts', 'vite.services.config.ts'];
+const CONFIGS = ['vite.config.ts', 'vite.services.config.ts', 'vite.shell.config.ts'];
 
 /** Says what is wrong in one line and ends. */
 export function stop(line) {

@@ -19,7 +19,7 @@ declare global {
   var demo: HomeStore;
 }
 
-/** The application's own page. Its route stands in the fragment: the desktop's page is a file, whose path is fixed. */
+/** The application's own page. Its route stands in the fragment, so that it works from any path. */
 export function TestAppRoot({ storage }: { storage: GlobalStorage }) {
   const [store] = useState(() => (globalThis.demo = new HomeStore(storage)));
   return (

@@ -1,3 +1,4 @@
+import type { NativeEngine } from '../session-core/media/desktop/engine';
 import { BizLogger } from './biz-logger';
 
 declare global {
@@ -6,7 +7,7 @@ declare global {
   var orvanaBridge: unknown;
   /** The desktop shell's native media engine. */
   // eslint-disable-next-line no-var
-  var rtcEngine: unknown;
+  var rtcEngine: NativeEngine | undefined;
 }
 
 /** The shell sets its flags before the page's scripts run, so this never changes. */

@@ -25,6 +25,7 @@ export {
 } from './enums';
 export { GenericError, GenericErrorWrapper } from './errors';
 export { EduLogger } from './logging/logger';
+export { OrvanaDesktopRTCWrapper } from './media/desktop';
 export { OrvanaWebRtcWrapper } from './media/web';
 export { EduManager } from './room/edu-manager';
 export { EduStreamData, EduUserData } from './room/records';

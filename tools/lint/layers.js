@@ -8,9 +8,9 @@ import path from 'node:path';
 const LAYERS = [
   ['src/wire'],
   ['src/base'],
-  ['src/messaging', 'src/webrtc-client', 'src/whiteboard', 'local-services', 'shell'],
+  ['src/messaging', 'src/webrtc-client', 'src/whiteboard', 'local-services'],
   ['src/session-core'],
-  ['src/services'],
+  ['src/services', 'shell'],
   ['src/stores', 'src/ui-kit', 'src/infra/sw'],
   ['src/app'],
   ['src/infra/api'],

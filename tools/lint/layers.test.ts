@@ -20,6 +20,8 @@ test.each([
   ['src/ui-kit/a.ts', '../stores', true],
   ['src/messaging/a.ts', '../whiteboard', true],
   ['src/app/a.ts', '../../local-services/main', true],
+  ['shell/engine/a.ts', '../../src/webrtc-client', false],
+  ['src/stores/a.ts', '../../shell/engine', true],
   ['src/webrtc-client/transport/a.ts', '../media', false],
   ['src/webrtc-client/media/a.ts', '../transport', true],
   ['src/whiteboard/display/a.ts', '..', true],

@@ -1,6 +1,7 @@
 import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { globalConfigs } from '../../services/global-configs';
+import { runtimePlatform } from '../../services/runtime';
 import { GenericError, GenericErrorWrapper } from '../../session-core/errors';
 import type { CoursewareRecord, LaunchOption } from '../../stores/contract';
 import { type ClassroomHandle, controllerRegistry } from './controller';
@@ -88,13 +89,18 @@ export class OrvanaEduSDK {
     validateLaunchOption(element, option);
     eduSDKApi.updateRtmInfo({ rtmUid: option.userUuid, rtmToken: option.rtmToken ?? '' });
     // The classroom's code comes now, not with the page: the host page may never need it.
-    const [configuration, { classroomTree }] = await Promise.all([
+    const [configuration, classroom] = await Promise.all([
       eduSDKApi.getConfig(),
       import('../../app/classroom'),
     ]);
+    if (runtimePlatform === 'desktop') await classroom.prepareDesktop();
     const params = storeParams(this._config.appId, option, configuration);
     BizLogger.info('mainPath ', params.roomPath);
     BizLogger.info('main Path', params.mainPath, ' room Path', params.roomPath);
-    this.controller.create(classroomTree(params, element, this.controller), element, option.listener);
+    this.controller.create(
+      classroom.classroomTree(params, element, this.controller),
+      element,
+      option.listener,
+    );
   }
 }

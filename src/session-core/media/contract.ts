@@ -5,17 +5,19 @@
 import type { Emitter } from '../../base/emitter';
 import type { LocalVideoRenderState, MediaEncryptionMode, RemoteVideoRenderState } from '../enums';
 import type { EduStreamData } from '../room/records';
+import type { OrvanaDesktopRTCWrapper } from './desktop';
+import type { CaptureRect } from './desktop/engine';
 
 export interface MediaServiceConfig {
   platform: 'web' | 'desktop';
   /** An embedded-browser client, when the desktop setting has one. */
   cefClient?: unknown;
-  /** Desktop: the native engine object. In a page the media service brings the WebRTC client itself. */
+  /** The native engine on the desktop; in a page the WebRTC client's factory, which is the default. */
   orvanaSdk?: unknown;
   codec: string;
   appId: string;
   rtcArea: string;
-  rtmArea: string;
+  rtmArea?: string;
   /** Desktop only. */
   desktopLogPath?: { logPath: string; videoSourceLogPath: string };
 }
@@ -78,7 +80,9 @@ export interface ScreenShareOptions {
 export interface ScreenShareStart {
   /** Desktop only. */
   windowId?: number | string;
-  params: ChannelJoin;
+  params: ChannelJoin & { joinInfo?: string };
+  /** Desktop only. */
+  config?: { profile?: number; rect?: CaptureRect };
 }
 
 export interface VideoPlayOptions {
@@ -160,7 +164,8 @@ export interface NetworkQualityReport {
 }
 
 export interface ConnectionChange {
-  curState: string;
+  /** The native engine numbers its states. */
+  curState: string | number;
   revState?: string;
   reason?: string | number;
   channel?: string;
@@ -217,14 +222,28 @@ interface SharedEvents {
   localVideoStateChanged: [change: VideoStateChange];
 }
 
+interface UserEvent {
+  user: RemoteUser;
+  mediaType?: 'video' | 'audio';
+  channel?: string | number;
+  /** Of an embedded-browser client: the event that it sent. */
+  caller?: { name: string };
+}
+
 /** What both wrappers tell the service. */
 export interface MediaWrapperEvents extends SharedEvents {
   'connection-state-change': [change: ConnectionChange];
-  'user-published': [event: { user: RemoteUser; mediaType?: 'video' | 'audio'; channel?: string }];
-  'user-unpublished': [event: { user: RemoteUser; mediaType?: 'video' | 'audio'; channel?: string }];
+  'user-published': [event: UserEvent];
+  'user-unpublished': [event: UserEvent];
   localVideoStats: [stats: LocalVideoStats];
   remoteVideoStats: [stats: RemoteVideoStats];
-  'stream-fallback': [event: { uid: number | string; isFallbackOrRecover: string; channel?: string }];
+  'stream-fallback': [
+    event: { uid: number | string; isFallbackOrRecover: string | boolean; channel?: string },
+  ];
+  'token-privilege-will-expire': [];
+  'token-privilege-did-expire': [];
+  /** Desktop only: the own camera or microphone has changed its state. */
+  'user-info-updated': [event: { uid: number; state: number; type: 'video' | 'audio'; msg: unknown }];
 }
 
 /** The public events of the media service. */
@@ -257,17 +276,14 @@ export interface StreamCoordinator {
 
 /** Operations that the service offers just as its wrapper does. */
 interface MediaOperations {
-  joinSubChannel(join: ChannelJoin): Promise<void>;
   leaveSubChannel(channel: string): Promise<void>;
   leave(): Promise<void>;
   publish(): Promise<void>;
   unpublish(): Promise<void>;
   openCamera(options?: CameraOptions): Promise<void>;
-  closeCamera(): Promise<void>;
   changeCamera(deviceId: string): Promise<void>;
   changeResolution(config: EncoderConfig): Promise<void>;
   openMicrophone(options?: MicrophoneOptions): Promise<void>;
-  closeMicrophone(): Promise<void>;
   changeMicrophone(deviceId: string): Promise<void>;
   /** True stops sending. */
   muteLocalVideo(mute: boolean): Promise<void>;
@@ -288,7 +304,6 @@ interface MediaOperations {
   changeTestMicrophone(deviceId: string): Promise<void>;
   /** Desktop: the windows to choose from. */
   prepareScreenShare(options?: ScreenShareOptions): Promise<ShareableWindow[] | void>;
-  startScreenShare(start: ScreenShareStart): Promise<void>;
   stopScreenShare(): Promise<void>;
   init(): Promise<void> | void;
   release(): Promise<void> | void;
@@ -305,6 +320,13 @@ export interface MediaWrapper extends Emitter<MediaWrapperEvents>, MediaOperatio
   readonly streamCoordinator?: StreamCoordinator;
   /** A page resolves with the local uid. */
   join(join: ChannelJoin): Promise<number | void>;
+  /** A page resolves with the channel's new client. */
+  joinSubChannel(join: ChannelJoin): Promise<unknown>;
+  /** The native engine closes its devices at once. */
+  closeCamera(): Promise<void> | void;
+  closeMicrophone(): Promise<void> | void;
+  /** The desktop resolves with the uid of the shared window. */
+  startScreenShare(start: ScreenShareStart): Promise<number | void>;
   /** From 0 to 100. */
   changePlaybackVolume(volume: number): void;
 }
@@ -320,13 +342,6 @@ export interface WebMediaWrapper extends MediaWrapper {
   publishedAudio: boolean;
 }
 
-/** What the native engine's wrapper has beyond the common contract. */
-export interface DesktopMediaWrapper extends MediaWrapper {
-  readonly _cefClient?: unknown;
-  setAddonLogPath(paths: { logPath: string; videoSourceLogPath: string }): void;
-  enableLogPersist(): void;
-}
-
 /** The one media facade of a class. `EduManager` builds it and hands it out as `mediaService`. */
 export interface MediaService extends Emitter<MediaServiceEvents>, MediaOperations {
   readonly sdkWrapper: MediaWrapper;
@@ -334,7 +349,7 @@ export interface MediaService extends Emitter<MediaServiceEvents>, MediaOperatio
   readonly isDesktopShell: boolean;
   /** The wrapper, seen as the one or the other. */
   readonly web: WebMediaWrapper;
-  readonly desktop: DesktopMediaWrapper;
+  readonly desktop: OrvanaDesktopRTCWrapper;
   cameraRenderer?: LocalRenderer;
   cameraTestRenderer?: LocalRenderer;
   screenRenderer?: LocalRenderer;
@@ -343,6 +358,10 @@ export interface MediaService extends Emitter<MediaServiceEvents>, MediaOperatio
   microphoneTrack?: LocalAudioTrack | Record<string, never>;
   fire<K extends keyof MediaServiceEvents>(event: K, ...payload: MediaServiceEvents[K]): void;
   join(join: ChannelJoin): Promise<void>;
+  joinSubChannel(join: ChannelJoin): Promise<void>;
+  closeCamera(): Promise<void>;
+  closeMicrophone(): Promise<void>;
+  startScreenShare(start: ScreenShareStart): Promise<void>;
   destroyAllRenderers(): void;
   getCameraLabel(): string;
   getMicrophoneLabel(): string;

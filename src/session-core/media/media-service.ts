@@ -5,23 +5,26 @@ import { reportService } from '../setup';
 import type {
   CameraOptions,
   ChannelJoin,
-  DesktopMediaWrapper,
   EncoderConfig,
   EncryptionConfig,
-  LocalAudioTrack,
   LocalRenderer,
   MediaService as Face,
+  MediaServiceConfig,
   MediaServiceEvents,
   MediaWrapper,
   MicrophoneOptions,
   RemoteRenderer,
   ScreenShareOptions,
   ScreenShareStart,
+  ShareableWindow,
   VideoTrack,
   WebMediaWrapper,
 } from './contract';
+import type { OrvanaDesktopRTCWrapper } from './desktop';
+import type { NativeDevice } from './desktop/engine';
 import { LocalUserRenderer } from './renderers';
 import { followWrapper } from './wrapper-events';
+import { createWrapper } from './wrappers';
 
 /** They come several times a second. */
 const UNLOGGED: (keyof MediaServiceEvents)[] = ['local-audio-volume', 'volume-indication', 'network-quality'];
@@ -41,21 +44,28 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
   cameraTestRenderer?: LocalRenderer;
   screenRenderer?: LocalRenderer;
   remoteUsersRenderer: RemoteRenderer[] = [];
-  microphoneTrack?: LocalAudioTrack;
-  readonly isWeb = true;
-  readonly isDesktopShell = false;
+  microphoneTrack?: Face['microphoneTrack'];
+  readonly sdkWrapper: MediaWrapper;
+  readonly isDesktopShell: boolean;
 
-  constructor(readonly sdkWrapper: WebMediaWrapper) {
+  constructor(config: MediaServiceConfig) {
     super();
-    followWrapper(this, sdkWrapper);
+    EduLogger.info(`[rtcProvider] appId: ${config.appId}, platform: ${config.platform}`);
+    this.isDesktopShell = config.platform === 'desktop';
+    this.sdkWrapper = createWrapper(config, this);
+    followWrapper(this, this.sdkWrapper);
+  }
+
+  get isWeb(): boolean {
+    return !this.isDesktopShell;
   }
 
   get web(): WebMediaWrapper {
-    return this.sdkWrapper;
+    return this.sdkWrapper as WebMediaWrapper;
   }
 
-  get desktop(): DesktopMediaWrapper {
-    return this.sdkWrapper as MediaWrapper as DesktopMediaWrapper;
+  get desktop(): OrvanaDesktopRTCWrapper {
+    return this.sdkWrapper as OrvanaDesktopRTCWrapper;
   }
 
   fire<K extends keyof MediaServiceEvents>(event: K, ...payload: MediaServiceEvents[K]): void {
@@ -144,7 +154,7 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
 
   async openMicrophone(options?: MicrophoneOptions): Promise<void> {
     await this.sdkWrapper.openMicrophone(options);
-    this.microphoneTrack = this.web.microphoneTrack;
+    this.microphoneTrack = this.isWeb ? this.web.microphoneTrack : {};
   }
 
   async closeMicrophone(): Promise<void> {
@@ -184,28 +194,50 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
   }
 
   getCameraLabel(): string {
-    return this.web.cameraTrack?.getTrackLabel() ?? '';
+    if (this.isWeb) return this.web.cameraTrack?.getTrackLabel() ?? '';
+    return nameOf(this.getNativeCurrentVideoDevice(), this.getNativeVideoDevices());
   }
 
   getMicrophoneLabel(): string {
-    return this.web.microphoneTrack?.getTrackLabel() ?? '';
+    if (this.isWeb) return this.web.microphoneTrack?.getTrackLabel() ?? '';
+    return nameOf(this.getNativeCurrentAudioDevice(), this.getNativeAudioDevices());
   }
 
   getTestCameraLabel(): string {
-    return this.web.cameraTestTrack?.getTrackLabel() ?? '';
+    return this.isWeb ? (this.web.cameraTestTrack?.getTrackLabel() ?? '') : this.getCameraLabel();
   }
 
   getTestMicrophoneLabel(): string {
-    return this.web.microphoneTestTrack?.getTrackLabel() ?? '';
+    return this.isWeb ? (this.web.microphoneTestTrack?.getTrackLabel() ?? '') : this.getMicrophoneLabel();
   }
 
   /** A page can't know. */
   getSpeakerLabel(): string {
-    return '';
+    return this.isWeb ? '' : this.getNativeSpeakerLabel();
+  }
+
+  getNativeCurrentVideoDevice(): string {
+    return this.desktop.devices.currentCamera();
+  }
+
+  getNativeVideoDevices(): NativeDevice[] {
+    return this.desktop.devices.cameras();
+  }
+
+  getNativeCurrentAudioDevice(): string {
+    return this.desktop.devices.currentMicrophone();
+  }
+
+  getNativeAudioDevices(): NativeDevice[] {
+    return this.desktop.devices.microphones();
+  }
+
+  getNativeSpeakerLabel(): string {
+    return this.desktop.devices.speakerLabel();
   }
 
   getPlaybackVolume(): number {
-    return 100;
+    return this.isWeb ? 100 : this.desktop.getPlaybackVolume();
   }
 
   async changePlaybackVolume(volume: number): Promise<void> {
@@ -229,7 +261,8 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
 
   async changeTestCamera(deviceId: string): Promise<void> {
     await this.sdkWrapper.changeTestCamera(deviceId);
-    this.cameraTestRenderer = this.rendererOf(this.web.cameraTestTrack, this.cameraTestRenderer);
+    if (this.isWeb)
+      this.cameraTestRenderer = this.rendererOf(this.web.cameraTestTrack, this.cameraTestRenderer);
   }
 
   changeTestResolution(config: EncoderConfig | string): Promise<void> {
@@ -248,16 +281,17 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
     return this.sdkWrapper.changeTestMicrophone(deviceId);
   }
 
-  async prepareScreenShare(options: ScreenShareOptions = {}): Promise<void> {
+  /** On the desktop it resolves with the windows to choose from. */
+  async prepareScreenShare(options: ScreenShareOptions = {}): Promise<ShareableWindow[] | void> {
+    if (this.isDesktopShell) return this.sdkWrapper.prepareScreenShare();
     await this.sdkWrapper.prepareScreenShare(options);
-    const { screenVideoTrack: videoTrack } = this.web;
-    this.screenRenderer =
-      videoTrack &&
-      new LocalUserRenderer({ context: this, uid: 0, channel: 0, videoTrack, sourceType: 'screen' });
+    const { screenVideoTrack } = this.web;
+    this.screenRenderer = screenVideoTrack && this.newRenderer('screen', screenVideoTrack);
   }
 
-  startScreenShare(start: ScreenShareStart): Promise<void> {
-    return this.sdkWrapper.startScreenShare(start);
+  async startScreenShare(start: ScreenShareStart): Promise<void> {
+    await this.sdkWrapper.startScreenShare(start);
+    if (this.isDesktopShell) this.screenRenderer = this.newRenderer('screen');
   }
 
   /** The renderer stays until its owner has stopped it. */
@@ -289,15 +323,21 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
     EduLogger.info('remove local microphone track success');
   }
 
-  /** A device that was closed while it opened has no track, and nothing to show. */
+  /** The engine draws by itself. In a page, a device that was closed while it opened has nothing to show. */
   private rendererOf(videoTrack?: VideoTrack, held?: LocalRenderer): LocalRenderer | undefined {
-    if (!videoTrack) return held;
-    if (!held)
-      return new LocalUserRenderer({ context: this, uid: 0, channel: 0, videoTrack, sourceType: 'default' });
+    if (this.isWeb && !videoTrack) return held;
+    if (!held) return this.newRenderer('default', videoTrack);
     held.videoTrack = videoTrack;
     return held;
   }
+
+  private newRenderer(sourceType: 'default' | 'screen', videoTrack?: VideoTrack): LocalRenderer {
+    return new LocalUserRenderer({ context: this, uid: 0, channel: 0, videoTrack, sourceType });
+  }
 }
+
+const nameOf = (id: string, devices: NativeDevice[]): string =>
+  devices.find(({ deviceid }) => deviceid === id)?.devicename ?? '';
 
 function dropRenderer(renderer: LocalRenderer | undefined, name: string): undefined {
   if (!renderer) return;

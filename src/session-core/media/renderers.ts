@@ -1,9 +1,14 @@
 import { v4 as uuid } from 'uuid';
 import { LocalVideoRenderState, RemoteVideoRenderState } from '../enums';
+import { EduLogger } from '../logging/logger';
 import type { LocalRenderer, MediaService, RemoteRenderer, VideoPlayOptions, VideoTrack } from './contract';
 
 /** Reports without a picture before a renderer counts as failed: a camera may take seconds to start. */
 const PATIENT_REPORTS = 3;
+
+/** How the native engine puts a picture into its element. */
+const FILL = 0;
+const FIT = 1;
 
 interface RendererOptions {
   context: MediaService;
@@ -44,6 +49,22 @@ abstract class UserRenderer {
 
   get context(): MediaService {
     return this.#context;
+  }
+
+  get isWeb(): boolean {
+    return this.#context.isWeb;
+  }
+
+  get isDesktopShell(): boolean {
+    return this.#context.isDesktopShell;
+  }
+
+  get web(): MediaService['web'] {
+    return this.#context.web;
+  }
+
+  get desktop(): MediaService['desktop'] {
+    return this.#context.desktop;
   }
 
   get videoTrack(): VideoTrack | undefined {
@@ -96,7 +117,32 @@ export class LocalUserRenderer extends UserRenderer implements LocalRenderer {
   play(element: HTMLElement): void {
     this.renderFrameRate = 0;
     this.freezeCount = 0;
+    if (this.isDesktopShell) this.startPreview(element);
     this.show({ element });
+  }
+
+  /** Whoever is in the class stays a sender: he is heard also when he doesn't look at himself. */
+  override stop(preview?: boolean): void {
+    if (this.isDesktopShell && this.sourceType === 'default') {
+      const { client, joined } = this.desktop;
+      client.stopPreview();
+      if (preview && !joined) client.setClientRole(2);
+    }
+    super.stop();
+  }
+
+  private startPreview(element: HTMLElement): void {
+    const { client } = this.desktop;
+    if (this.sourceType === 'screen') {
+      client.setupLocalVideoSource(element);
+      client.setupViewContentMode('videosource', FIT);
+    } else {
+      client.setupLocalVideo(element);
+      client.setupViewContentMode(this.uid, FILL);
+    }
+    client.setClientRole(1);
+    EduLogger.info('Raw Message: setClientRole(1) in LocalUserRenderer');
+    client.startPreview();
   }
 }
 
@@ -107,7 +153,19 @@ export class RemoteUserRenderer extends UserRenderer implements RemoteRenderer {
 
   /** A shared screen must be seen to its edges, so it asks to fit; a face fills its tile. */
   play(element: HTMLElement, fit?: boolean): void {
+    if (this.isDesktopShell) {
+      this.desktop.client.setupRemoteVideo(this.uid, element, this.channel);
+      this.desktop.client.setupViewContentMode(this.uid, fit ? FIT : FILL, this.channel);
+    }
     this.show(fit ? { element, options: { fit: 'contain' } } : { element });
+  }
+
+  override stop(): void {
+    if (this.isDesktopShell) {
+      this.desktop.client.stopAudioRecordingDeviceTest();
+      this.desktop.client.destroyRender?.(this.uid, null);
+    }
+    super.stop();
   }
 
   override setFPS(frameRate: number): void {

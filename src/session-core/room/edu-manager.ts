@@ -3,7 +3,8 @@ import { Emitter } from '../../base/emitter';
 import { redact } from '../../base/redact';
 import { type GenericError, GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
-import type { MediaService, MediaServiceConfig, StreamCoordinator } from '../media/contract';
+import { loadDesktopWrapper, MediaService } from '../media';
+import type { MediaService as Media, MediaServiceConfig, StreamCoordinator } from '../media/contract';
 import { appRecord, reportService, rtcScenario } from '../setup';
 import { EduClassroomManager } from './classroom-manager';
 import { EduDataController } from './data-controller';
@@ -29,8 +30,10 @@ export interface EduManagerConfig {
   platform: 'web' | 'desktop';
   /** Base address of the scene service. */
   sdkDomain: string;
-  /** Builds the media service: the session itself needs no page. */
-  createMediaService: (config: MediaServiceConfig) => MediaService;
+  /** In place of the real media service, for a session without a page. */
+  createMediaService?: (config: MediaServiceConfig) => Media;
+  /** Taken, and not used. */
+  logLevel?: string;
   logDirectoryPath?: string;
   /** Desktop: the native engine. */
   orvanaRtc?: unknown;
@@ -68,7 +71,7 @@ export class EduManager extends Emitter<EduManagerEvents> {
   static isDesktopShell = false;
 
   readonly apiService: EduApiService;
-  readonly mediaService: MediaService;
+  readonly mediaService: Media;
   readonly _classroomMap = new Map<string, EduClassroomManager>();
   readonly _dataBuffer = new Map<string, EduDataController>();
   private messaging?: RtmWrapper;
@@ -78,7 +81,8 @@ export class EduManager extends Emitter<EduManagerEvents> {
     super();
     const { appId, sdkDomain, scenarioType } = config;
     rtcScenario['rtc.report_app_scenario'].appScenario = scenarioType || 0;
-    this.mediaService = config.createMediaService(mediaConfig(config));
+    const media = mediaConfig(config);
+    this.mediaService = config.createMediaService?.(media) ?? new MediaService(media);
     if (EduManager._debug) console.log(JSON.stringify(redact(mediaFree(config))));
     this.apiService = this.createApiService();
     Object.assign(appRecord, { appId, sdkDomain });
@@ -96,8 +100,10 @@ export class EduManager extends Emitter<EduManagerEvents> {
     if (enable) EduLogger.init();
   }
 
-  static useDesktopEngine(): void {
+  /** Resolves when a session can be built over the native engine: its wrapper is loaded only now. */
+  static useDesktopEngine(): Promise<void> {
     EduManager.isDesktopShell = true;
+    return loadDesktopWrapper();
   }
 
   static uploadLog(..._args: unknown[]): Promise<never> {

@@ -1,5 +1,4 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { createMediaService } from '../../session-core/media';
 import type { AppController, AppStoreParams } from '../contract';
 import { AppStore } from '../root/app-store';
 import { CoreContext } from './core-context';
@@ -19,7 +18,7 @@ interface CoreContextProviderProps {
 
 /** Makes the stores of one launched classroom; later props don't change them. */
 export function CoreContextProvider({ params, dom, controller, children }: CoreContextProviderProps) {
-  const [store] = useState(() => new AppStore(params, dom, controller, createMediaService));
+  const [store] = useState(() => new AppStore(params, dom, controller));
   useEffect(() => {
     globalThis.globalStore = store;
   }, [store]);

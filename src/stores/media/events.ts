@@ -6,6 +6,7 @@ import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { MediaServiceEvents, TrackEnded } from '../../session-core/media/contract';
 import { syncDevicesInTurn } from '../room/local-streams';
 import { debounced } from './debounced';
+import { followEngineFailures } from './engine-failures';
 import type { MediaStore } from './index';
 
 /** Ms. One plug brings several devices, and the browser tells of each. */
@@ -24,6 +25,7 @@ export function followMedia(store: MediaStore): void {
   followPictures(store);
   followDevices(store);
   reportCamera(store);
+  if (store.mediaService.isDesktopShell) followEngineFailures(store);
 }
 
 function followFigures(store: MediaStore): void {

@@ -1,6 +1,7 @@
 import { action, actionBound, computed, makeObservable, observable, observableRef } from 'mobx';
 import { v4 as uuid } from 'uuid';
 import { LocalVideoStreamState } from '../../services/enums';
+import { GenericError } from '../../session-core';
 import type {
   EncryptionConfig,
   LocalRenderer,
@@ -144,7 +145,8 @@ export class MediaStore implements PublicMediaStore {
 
   /** Before the join. Throws when the client refuses mode or key: the class must not go on in the clear. */
   enableMediaEncryption(enabled: boolean, { mode, key }: EncryptionConfig): void {
-    this.mediaService.enableMediaEncryptionConfig(enabled, { mode, key });
+    const code = this.mediaService.enableMediaEncryptionConfig(enabled, { mode, key });
+    if (code < 0) throw new GenericError({ message: 'enableEncryption failure', code });
   }
 
   resetRoomState(): void {

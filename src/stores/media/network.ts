@@ -15,8 +15,17 @@ export interface SignalStatus {
   packetLossRate: number;
 }
 
-const lossOf = (record: unknown): number =>
-  Number((record as { packetLossRate?: number } | undefined)?.packetLossRate) || 0;
+interface Losses {
+  packetLossRate?: number;
+  /** The desktop engine's are in per cent. */
+  audioLossRate?: number;
+  videoLossRate?: number;
+}
+
+function lossOf(record: unknown): number {
+  const { packetLossRate, audioLossRate, videoLossRate } = (record ?? {}) as Losses;
+  return Number(packetLossRate ?? Number(audioLossRate ?? videoLossRate) / 100) || 0;
+}
 
 /** How well each of the others is received. */
 export function signalStatusOf(audioStats: Statistics, videoStats: Statistics): SignalStatus[] {

@@ -77,6 +77,15 @@ export abstract class DeviceLists {
     return this.mediaService.isDesktopShell;
   }
 
+  get isNative(): boolean {
+    return this.isDesktopShell;
+  }
+
+  /** The media service's wrapper, whichever it is. */
+  get web(): MediaService['web'] {
+    return this.mediaService.web;
+  }
+
   get cameraList(): MediaDevice[] {
     return this._cameraList;
   }

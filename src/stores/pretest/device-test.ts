@@ -10,11 +10,6 @@ import { DeviceLists, getDeviceItem } from './device-lists';
 /** Ms between two levels of the desktop engine's microphone test. */
 const NATIVE_LEVEL_INTERVAL = 300;
 
-interface NativeEngine {
-  startAudioRecordingDeviceTest(interval: number): unknown;
-  stopAudioRecordingDeviceTest(): unknown;
-}
-
 /** Camera and microphone before the class, or beside it: nobody else sees or hears them. */
 export abstract class DeviceTest extends DeviceLists {
   _cameraRenderer?: LocalRenderer = undefined;
@@ -85,13 +80,13 @@ export abstract class DeviceTest extends DeviceLists {
     await this.orTell('audio', async () => {
       await this.mediaService.openTestMicrophone({ deviceId: this.listedMicrophoneId });
       if (this.isDesktopShell && enableRecording)
-        this.engine.startAudioRecordingDeviceTest(NATIVE_LEVEL_INTERVAL);
+        this.mediaService.desktop.client.startAudioRecordingDeviceTest(NATIVE_LEVEL_INTERVAL);
       this.updateTestMicrophoneLabel();
     });
   }
 
   closeTestMicrophone(): void {
-    if (this.isDesktopShell) this.engine.stopAudioRecordingDeviceTest();
+    if (this.isDesktopShell) this.mediaService.desktop.client.stopAudioRecordingDeviceTest();
     this.mediaService.closeTestMicrophone();
     this.resetMicrophoneTrack();
   }
@@ -143,10 +138,6 @@ export abstract class DeviceTest extends DeviceLists {
   protected get listedMicrophoneId(): string {
     const { microphoneList, microphoneLabel } = this;
     return getDeviceItem(microphoneList, { type: 'label', value: microphoneLabel, targetField: 'deviceId' });
-  }
-
-  private get engine(): NativeEngine {
-    return this.mediaService.desktop.client as NativeEngine;
   }
 
   private async startTestCamera(deviceId: string): Promise<void> {

@@ -6,11 +6,6 @@ import { RoomDevices } from './room-devices';
 
 type Verdict = 'error' | 'default' | 'success';
 
-interface NativeVolumes {
-  adjustPlaybackSignalVolume(volume: number): unknown;
-  adjustRecordingSignalVolume(volume: number): unknown;
-}
-
 /** The user's devices: the test before the class, and the change of a device in the class. */
 export class PretestStore extends RoomDevices implements PublicPretestStore {
   static readonly resolutions = [
@@ -45,6 +40,7 @@ export class PretestStore extends RoomDevices implements PublicPretestStore {
       setSpeakerTestResult: actionBound,
       changePlaybackVolume: actionBound,
       changeTestSpeaker: actionBound,
+      changeDesktopTestSpeaker: actionBound,
       reset: actionBound,
     });
   }
@@ -100,15 +96,26 @@ export class PretestStore extends RoomDevices implements PublicPretestStore {
 
   /** A page plays where the browser does, and the desktop engine follows the system. */
   changeTestSpeaker(deviceId: string): void {
-    if (this.isDesktopShell) console.log('device id', deviceId);
+    if (this.isDesktopShell) this.changeDesktopTestSpeaker(deviceId);
+  }
+
+  changeDesktopTestSpeaker(deviceId: string): void {
+    console.log('device id', deviceId);
+  }
+
+  /** There is one speaker to choose from. */
+  async switchSpeaker(_deviceId: string): Promise<void> {}
+
+  async changeSpeaker(_deviceId: string): Promise<void> {
+    throw new Error('Method not implemented.');
   }
 
   changeSpeakerVolume(volume: number): void {
-    if (this.isDesktopShell) this.volumes.adjustPlaybackSignalVolume(volume);
+    if (this.isDesktopShell) this.mediaService.desktop.client.adjustPlaybackSignalVolume(volume);
   }
 
   changeMicrophoneVolume(volume: number): void {
-    if (this.isDesktopShell) this.volumes.adjustRecordingSignalVolume(volume);
+    if (this.isDesktopShell) this.mediaService.desktop.client.adjustRecordingSignalVolume(volume);
   }
 
   async changeTestSpeakerVolume(_volume: number): Promise<void> {
@@ -127,9 +134,5 @@ export class PretestStore extends RoomDevices implements PublicPretestStore {
     this.resetMicrophoneTrack();
     this.activeDeviceItem = 'video';
     this.cameraTestResult = this.microphoneTestResult = this.speakerTestResult = 'default';
-  }
-
-  private get volumes(): NativeVolumes {
-    return this.mediaService.desktop.client as NativeVolumes;
   }
 }

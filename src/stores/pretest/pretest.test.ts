@@ -1,12 +1,14 @@
 import { expect, test, vi } from 'vitest';
+import type { MediaServiceConfig } from '../../session-core/media/contract';
 import { MediaService } from '../../session-core/media/media-service';
-import { FakeRtc, wrapperOver } from '../../session-core/testing/rtc';
+import { FakeRtc } from '../../session-core/testing/rtc';
 import type { DeviceTestError } from '../contract';
 import { Member } from '../testing/member';
 
 function start() {
   const rtc = new FakeRtc();
-  const createMediaService = () => new MediaService(wrapperOver(rtc));
+  const createMediaService = (config: MediaServiceConfig) =>
+    new MediaService({ ...config, orvanaSdk: rtc.factory });
   const { pretestStore, sceneStore } = Member.offline('amy', { createMediaService }).store;
   return { rtc, pretestStore, sceneStore };
 }

@@ -15,6 +15,8 @@ export abstract class RoomDevices extends DeviceTest {
       closeMicrophone: actionBound,
       changeCamera: actionBound,
       changeMicrophone: actionBound,
+      changeNativeCamera: actionBound,
+      changeNativeMicrophone: actionBound,
     });
   }
 
@@ -63,22 +65,43 @@ export abstract class RoomDevices extends DeviceTest {
 
   /** A failure becomes a toast. */
   async switchCamera(deviceId: string): Promise<void> {
-    await this.orTellOfSwitch(() => this.changeWebCamera(deviceId));
+    await this.orTellOfSwitch(() =>
+      this.isNative ? this.changeNativeCamera(deviceId) : this.changeWebCamera(deviceId),
+    );
   }
 
   async switchMicrophone(deviceId: string): Promise<void> {
-    await this.orTellOfSwitch(() => this.changeWebMicrophone(deviceId));
+    await this.orTellOfSwitch(() =>
+      this.isNative ? this.changeNativeMicrophone(deviceId) : this.changeWebMicrophone(deviceId),
+    );
+  }
+
+  /** The engine takes the choice whether the camera is on or off, and moves the picture by itself. */
+  async changeNativeCamera(deviceId: string): Promise<void> {
+    EduLogger.info('changeNativeCamera ', deviceId);
+    await this.mediaService.changeCamera(deviceId);
+    this.updateCameraLabel(this.mediaService.getTestCameraLabel());
+    const { cameraId, cameraLabel } = this;
+    EduLogger.info('changeNativeCamera#cameraLabel get camera id: ', cameraId, ' cameraLabel ', cameraLabel);
+  }
+
+  async changeNativeMicrophone(deviceId: string): Promise<void> {
+    const step = 'changeNativeMicrophone#changeMicrophone ';
+    EduLogger.info('changeNativeMicrophone ', deviceId);
+    await this.mediaService.changeMicrophone(deviceId);
+    EduLogger.info(step, deviceId);
+    this.updateMicrophoneLabel(this.mediaService.getTestMicrophoneLabel());
+    EduLogger.info(`${step}_microphoneId: `, this.microphoneId, ' microphoneLabel ', this.microphoneLabel);
   }
 
   /** While the room says that the camera is off it stays off, and the choice holds for later. */
-  private async changeWebCamera(deviceId: string): Promise<void> {
-    const { mediaService, appStore, isDesktopShell } = this;
+  async changeWebCamera(deviceId: string): Promise<void> {
+    const { mediaService, appStore } = this;
     const { sceneStore } = appStore;
     if (!sceneStore.cameraRenderer && sceneStore.joiningRTC && !sceneStore.cameraEduStream?.hasVideo) {
       EduLogger.info('userStream has been muted video');
       return this.updateCameraLabel(this.getVideoDeviceLabelBy(deviceId));
     }
-    if (isDesktopShell) sceneStore.cameraRenderer?.stop();
     if (sceneStore.cameraRenderer) await mediaService.changeCamera(deviceId);
     else await mediaService.openCamera({ deviceId, encoderConfig: this.encoding });
     runInAction(() => (sceneStore._cameraRenderer = mediaService.cameraRenderer));
@@ -86,7 +109,7 @@ export abstract class RoomDevices extends DeviceTest {
     this.updateCameraLabel(mediaService.getCameraLabel() || this.getVideoDeviceLabelBy(deviceId));
   }
 
-  private async changeWebMicrophone(deviceId: string): Promise<void> {
+  async changeWebMicrophone(deviceId: string): Promise<void> {
     const { mediaService, appStore } = this;
     const { sceneStore } = appStore;
     if (!sceneStore._microphoneTrack && sceneStore.joiningRTC && !sceneStore.cameraEduStream?.hasAudio) {

@@ -58,8 +58,8 @@ export class AppStore implements PublicAppStore {
     params: AppStoreParams,
     readonly dom: HTMLElement | undefined,
     readonly appController: AppController | undefined,
-    /** The session itself needs no page; its media service does. */
-    createMediaService: (config: MediaServiceConfig) => MediaService,
+    /** For stores without a page, which can't have the real one. */
+    createMediaService?: (config: MediaServiceConfig) => MediaService,
   ) {
     this.params = params;
     makeObservable(this, {

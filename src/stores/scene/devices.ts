@@ -61,7 +61,9 @@ export abstract class SceneDevices extends SceneTiles {
     if (this.cameraLock) BizLogger.warn('[demo] openCamera locking');
     else this.cameraOpening = this.startCamera({ ...encoderConfig });
     await this.cameraOpening;
-    await waitFor(() => this.showsPicture, PICTURE_PATIENCE, PICTURE_INTERVAL);
+    // The desktop engine tells only later that the camera has failed.
+    const isSettled = () => this.showsPicture || !this.appStore.mediaStore.device;
+    await waitFor(isSettled, PICTURE_PATIENCE, PICTURE_INTERVAL);
   }
 
   async closeCamera(): Promise<void> {

@@ -20,6 +20,14 @@ const CAPTURE_REFUSED = 'DESKTOP_PERMISSION_DENIED';
 
 export const captureFailure = ({ code, message }: GenericError): string => ` code: ${code}, msg: ${message}`;
 
+export async function orWarn(step: () => Promise<void>): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    BizLogger.warn(GenericErrorWrapper(error).message);
+  }
+}
+
 const asItem = (window: ShareableWindow): ShareWindowItem => ({
   ...window,
   title: window.name,
@@ -29,12 +37,15 @@ const asItem = (window: ShareableWindow): ShareWindowItem => ({
 /** Asking for the displays makes macOS list the application among those that may capture. */
 function openPrivacySettings(): void {
   if (!globalThis.openPrivacyForCaptureScreen || !globalThis.isMacOS?.()) return;
-  (globalThis.rtcEngine as { getScreenDisplaysInfo(): unknown } | undefined)?.getScreenDisplaysInfo();
+  globalThis.rtcEngine?.getScreenDisplaysInfo();
   globalThis.openPrivacyForCaptureScreen();
 }
 
 /** Sharing in the desktop shell, where the classroom itself shows the windows to choose from. */
 export abstract class NativeSharing extends SceneDevices {
+  /** The user is choosing a screen, or the channel is taking it up. */
+  protected isStartingShare = false;
+
   constructor(appStore: MediaOwner) {
     super(appStore);
     makeObservable(this, { startNativeScreenShareBy: actionBound, removeScreenShareWindow: actionBound });
@@ -55,33 +66,31 @@ export abstract class NativeSharing extends SceneDevices {
   }
 
   async startNativeScreenShareBy(windowId: number | string): Promise<void> {
-    const { mediaService, userService, appStore } = this;
+    if (this.isStartingShare) return;
+    this.isStartingShare = true;
     try {
-      await userService.startShareScreen();
-      await mediaService.startScreenShare({ windowId, params: this.screenParams });
+      await this.shareWindow(windowId);
     } catch (cause) {
       const { message: reason } = GenericErrorWrapper(cause);
       BizLogger.warn(reason);
-      return appStore.uiStore.fireToast('toast.failed_to_initiate_screen_sharing', { reason });
+      this.appStore.uiStore.fireToast('toast.failed_to_initiate_screen_sharing', { reason });
+    } finally {
+      this.isStartingShare = false;
     }
-    if (!mediaService.screenRenderer) return appStore.uiStore.fireToast('toast.create_screen_share_failed');
-    runInAction(() => {
-      this._screenVideoRenderer = mediaService.screenRenderer;
-      this.removeScreenShareWindow();
-      this.sharing = true;
-    });
   }
 
+  /** The window is no longer captured afterwards, whatever the service says. */
   async stopNativeSharing(): Promise<void> {
-    if (this._screenEduStream) await this.userService.stopShareScreen();
-    runInAction(() => (this._screenEduStream = undefined));
-    if (this._screenVideoRenderer) await this.mediaService.stopScreenShare();
-    this._screenVideoRenderer?.stop();
-    runInAction(() => {
-      this._screenVideoRenderer = undefined;
+    try {
+      if (this._screenEduStream) await this.userService.stopShareScreen();
+      runInAction(() => {
+        this._screenEduStream = undefined;
+        this.sharing = false;
+      });
+    } finally {
       this.removeScreenShareWindow();
-      this.sharing = false;
-    });
+      if (this._screenVideoRenderer) await this.endCapture();
+    }
   }
 
   removeScreenShareWindow(): void {
@@ -100,6 +109,42 @@ export abstract class NativeSharing extends SceneDevices {
   protected get screenParams(): ChannelJoin {
     const { stream, token } = this.userService.screenStream ?? {};
     return { channel: this.roomUuid, uid: Number(stream?.streamUuid), token: token ?? '' };
+  }
+
+  protected async endCapture(): Promise<void> {
+    const { mediaService } = this;
+    try {
+      await mediaService.stopScreenShare();
+    } finally {
+      mediaService.screenRenderer?.stop();
+      mediaService.screenRenderer = undefined;
+      runInAction(() => (this._screenVideoRenderer = undefined));
+    }
+  }
+
+  /** Otherwise the screen stays captured here, and everybody else sees an empty share. */
+  protected async undoShare(): Promise<void> {
+    await orWarn(() => this.endCapture());
+    await orWarn(() => this.userService.stopShareScreen());
+  }
+
+  private async shareWindow(windowId: number | string): Promise<void> {
+    const { mediaService, userService, appStore } = this;
+    await userService.startShareScreen();
+    // The room was left meanwhile: nobody would end this share.
+    if (!this.joiningRTC) return;
+    try {
+      await mediaService.startScreenShare({ windowId, params: this.screenParams });
+    } catch (error) {
+      await this.undoShare();
+      throw error;
+    }
+    if (!mediaService.screenRenderer) return appStore.uiStore.fireToast('toast.create_screen_share_failed');
+    runInAction(() => {
+      this._screenVideoRenderer = mediaService.screenRenderer;
+      this.removeScreenShareWindow();
+      this.sharing = true;
+    });
   }
 
   private offer(windows: ShareableWindow[]): void {

@@ -2,16 +2,13 @@ import { actionBound, makeObservable, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { ChannelJoin } from '../../session-core/media/contract';
-import { captureFailure, NativeSharing } from './native-sharing';
+import { captureFailure, NativeSharing, orWarn } from './native-sharing';
 import type { MediaOwner } from './owner';
 
 const CAPTURE = { shareAudio: 'auto', encoderConfig: '720p' } as const;
 
 /** The way into the media channel and out of it, and the shared screen. */
 export abstract class SceneRtc extends NativeSharing {
-  /** The user is choosing a screen, or the channel is taking it up. */
-  private isStartingShare = false;
-
   constructor(appStore: MediaOwner) {
     super(appStore);
     makeObservable(this, { startOrStopSharing: actionBound });
@@ -88,14 +85,6 @@ export abstract class SceneRtc extends NativeSharing {
     });
   }
 
-  private async endCapture(): Promise<void> {
-    const { mediaService } = this;
-    await mediaService.stopScreenShare();
-    mediaService.screenRenderer?.stop();
-    mediaService.screenRenderer = undefined;
-    runInAction(() => (this._screenVideoRenderer = undefined));
-  }
-
   private async explainFailedShare(cause: unknown): Promise<void> {
     const { uiStore } = this.appStore;
     const error = GenericErrorWrapper(cause);
@@ -106,19 +95,5 @@ export abstract class SceneRtc extends NativeSharing {
     } else if (error.code === 'PERMISSION_DENIED')
       uiStore.fireToast('toast.failed_to_enable_screen_sharing_permission_denied');
     else uiStore.fireToast('toast.failed_to_enable_screen_sharing', { reason: captureFailure(error) });
-  }
-
-  /** Otherwise the screen stays captured here, and everybody else sees an empty share. */
-  private async undoShare(): Promise<void> {
-    await orWarn(() => this.endCapture());
-    await orWarn(() => this.userService.stopShareScreen());
-  }
-}
-
-async function orWarn(step: () => Promise<void>): Promise<void> {
-  try {
-    await step();
-  } catch (error) {
-    BizLogger.warn(GenericErrorWrapper(error).message);
   }
 }

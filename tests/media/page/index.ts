@@ -1,5 +1,5 @@
 import { autorun } from 'mobx';
-import { createMediaService } from '../../../src/session-core/media';
+import { MediaService } from '../../../src/session-core/media';
 import type { LocalRenderer, RemoteRenderer } from '../../../src/session-core/media/contract';
 import type { StreamInfo } from '../../../src/stores/contract';
 import { Member } from '../../../src/stores/testing/member';
@@ -48,6 +48,10 @@ function drawTiles(person: Member): void {
 }
 
 globalThis.comeToClass = async (name, role, room) => {
-  globalThis.member = await Member.named(name, { role, room, createMediaService });
+  globalThis.member = await Member.named(name, {
+    role,
+    room,
+    createMediaService: (config) => new MediaService(config),
+  });
   autorun(() => drawTiles(member));
 };

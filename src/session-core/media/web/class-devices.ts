@@ -1,3 +1,4 @@
+import { within } from '../../../base/within';
 import { GenericError, GenericErrorWrapper } from '../../errors';
 import { EduLogger } from '../../logging/logger';
 import type { CameraOptions, EncoderConfig, MediaDevice, MicrophoneOptions, TrackEnded } from '../contract';
@@ -20,13 +21,6 @@ function cameraConfig({ deviceId, encoderConfig = {} }: CameraOptions): CameraCo
   return { ...(deviceId && { cameraId: deviceId }), encoderConfig: encoding };
 }
 
-/** Resolves with the step, or without it when it takes too long. */
-async function within(ms: number, step: Promise<void>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<void>((resolve) => (timer = setTimeout(resolve, ms)));
-  await Promise.race([step, limit]).finally(() => clearTimeout(timer));
-}
-
 /** The camera and the microphone of the class: a device that is open in the channel is sent. */
 export abstract class ClassDevices extends MainChannel {
   /** Whether a device that opens in the channel is sent. */
@@ -46,10 +40,6 @@ export abstract class ClassDevices extends MainChannel {
 
   get microphoneTrack(): Microphone | undefined {
     return this.microphone.track;
-  }
-
-  get publishedTrackIds(): string[] {
-    return (this.client?.localTracks ?? []).map((track) => track.getTrackId());
   }
 
   async openCamera(options: CameraOptions = {}): Promise<void> {
@@ -127,14 +117,6 @@ export abstract class ClassDevices extends MainChannel {
 
   async muteLocalAudio(mute: boolean): Promise<void> {
     await this.microphoneTrack?.setEnabled(!mute);
-  }
-
-  muteRemoteVideo(uid: number, mute: boolean): Promise<void> {
-    return this.muteRemote(uid, 'video', mute);
-  }
-
-  muteRemoteAudio(uid: number, mute: boolean): Promise<void> {
-    return this.muteRemote(uid, 'audio', mute);
   }
 
   /** Of what is heard; the own microphone stays as loud as it is. */
@@ -253,11 +235,6 @@ export abstract class ClassDevices extends MainChannel {
       track.close();
     }
     return track;
-  }
-
-  private async muteRemote(uid: number, kind: MediaKind, mute: boolean): Promise<void> {
-    const user = this.client?.remoteUsers.find((each) => each.uid === Number(uid));
-    if (user) await (mute ? this.client?.unsubscribe(user, kind) : this.client?.subscribe(user, kind));
   }
 
   private async list(devices: Promise<MediaDeviceInfo[]>): Promise<MediaDevice[]> {

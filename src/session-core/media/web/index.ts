@@ -8,10 +8,11 @@ import type {
   ScreenShareStart,
   WebMediaWrapper,
 } from '../contract';
-import type { Camera, Microphone, RtcClient, ScreenVideo } from '../rtc';
+import type { Camera, Microphone, RtcClient, RtcUser, ScreenAudio, ScreenVideo } from '../rtc';
 import { ClassDevices } from './class-devices';
 import { VOLUME_INTERVAL, type WebWrapperConfig } from './main-channel';
 import { ScreenShare } from './screen-share';
+import { type SubscriptionAction, Subscriptions } from './subscriptions';
 
 const TEST_ENCODER: EncoderConfig = { width: 320, height: 240, frameRate: 15 };
 
@@ -21,6 +22,8 @@ export class OrvanaWebRtcWrapper extends ClassDevices implements WebMediaWrapper
   private readonly testMicrophone = this.slot<Microphone>('audio', 'microphoneTestTrack');
   private testVolume?: ReturnType<typeof setInterval>;
   private readonly screen: ScreenShare;
+  private readonly pictures = new Subscriptions('video', () => this.client);
+  private readonly sounds = new Subscriptions('audio', () => this.client);
 
   constructor(config: WebWrapperConfig) {
     super(config);
@@ -44,12 +47,88 @@ export class OrvanaWebRtcWrapper extends ClassDevices implements WebMediaWrapper
     return this.screen.video;
   }
 
+  get screenAudioTrack(): ScreenAudio | undefined {
+    return this.screen.audio;
+  }
+
+  /** Of devices and of the shared screen. */
+  get publishedTrackIds(): string[] {
+    const tracks = [this.client, this.screenClient].flatMap((client) => client?.localTracks ?? []);
+    return tracks.map((track) => track.getTrackId());
+  }
+
   get screenClient(): RtcClient | undefined {
     return this.screen.client;
   }
 
   get localScreenUid(): number | undefined {
     return this.screen.uid;
+  }
+
+  get videoMuted(): boolean {
+    return this.pictures.areAllMuted;
+  }
+
+  get audioMuted(): boolean {
+    return this.sounds.areAllMuted;
+  }
+
+  get subscribeVideoList(): number[] {
+    return this.pictures.list('subscribe');
+  }
+
+  get unsubscribeVideoList(): number[] {
+    return this.pictures.list('unsubscribe');
+  }
+
+  get subscribeAudioList(): number[] {
+    return this.sounds.list('subscribe');
+  }
+
+  get unsubscribeAudioList(): number[] {
+    return this.sounds.list('unsubscribe');
+  }
+
+  subscribeVideo(user: RtcUser): Promise<void> {
+    EduLogger.info('subscribe user', user.uid);
+    return this.pictures.change(user, 'subscribe');
+  }
+
+  unsubscribeVideo(user: RtcUser): Promise<void> {
+    return this.pictures.change(user, 'unsubscribe');
+  }
+
+  subscribeAudio(user: RtcUser): Promise<void> {
+    return this.sounds.change(user, 'subscribe');
+  }
+
+  unsubscribeAudio(user: RtcUser): Promise<void> {
+    return this.sounds.change(user, 'unsubscribe');
+  }
+
+  updateVideoList(uid: number, action: SubscriptionAction): void {
+    this.pictures.note(uid, action);
+  }
+
+  updateAudioList(uid: number, action: SubscriptionAction): void {
+    this.sounds.note(uid, action);
+  }
+
+  muteRemoteVideo(uid: number | string, mute: boolean): Promise<void> {
+    return this.pictures.mute(uid, mute);
+  }
+
+  muteRemoteAudio(uid: number | string, mute: boolean): Promise<void> {
+    return this.sounds.mute(uid, mute);
+  }
+
+  /** The own camera, and the pictures that were subscribed here. */
+  muteAllVideo(mute: boolean): Promise<void> {
+    return this.pictures.muteAll(mute, this.muteLocalVideo(mute));
+  }
+
+  muteAllAudio(mute: boolean): Promise<void> {
+    return this.sounds.muteAll(mute, this.muteLocalAudio(mute));
   }
 
   async openTestCamera(options: CameraOptions = {}): Promise<void> {
@@ -123,6 +202,8 @@ export class OrvanaWebRtcWrapper extends ClassDevices implements WebMediaWrapper
     this.publishedVideo = this.publishedAudio = false;
     this.hasCamera = this.hasMicrophone = undefined;
     this.deviceList = [];
+    this.pictures.reset();
+    this.sounds.reset();
   }
 
   release(): void {

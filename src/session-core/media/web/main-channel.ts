@@ -1,8 +1,8 @@
 import { Emitter } from '../../../base/emitter';
-import { MediaEncryptionMode } from '../../enums';
 import { EduLogger } from '../../logging/logger';
 import { rtcScenario } from '../../setup';
 import type { ChannelJoin, EncryptionConfig, MediaWrapperEvents, RemoteUser } from '../contract';
+import { ENCRYPTION_MODES } from '../encryption-modes';
 import type { ClientConfig, MediaKind, RtcClient, RtcFactory, RtcUser } from '../rtc';
 import { StreamCoordinator } from '../stream-coordinator';
 import { LossMeter } from './loss-meter';
@@ -10,15 +10,6 @@ import { firstPicture, localVideo, networkQuality, remoteVideos } from './qualit
 
 /** Ms. Often enough for a meter that moves with the voice. */
 export const VOLUME_INTERVAL = 300;
-
-const ENCRYPTION_MODES: Record<number, string> = {
-  [MediaEncryptionMode.AES_128_XTS]: 'aes-128-xts',
-  [MediaEncryptionMode.AES_128_ECB]: 'aes-128-ecb',
-  [MediaEncryptionMode.AES_256_XTS]: 'aes-256-xts',
-  [MediaEncryptionMode.SM4_128_ECB]: 'sm4-128-ecb',
-  [MediaEncryptionMode.AES_128_GCM]: 'aes-128-gcm',
-  [MediaEncryptionMode.AES_256_GCM]: 'aes-256-gcm',
-};
 
 export interface WebWrapperConfig {
   /** The factory of the WebRTC client. */
@@ -64,6 +55,10 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
   /** The uid of the own shared screen. */
   protected abstract readonly localScreenUid?: number;
 
+  fire<K extends keyof MediaWrapperEvents>(event: K, ...payload: MediaWrapperEvents[K]): void {
+    this.emit(event, ...payload);
+  }
+
   prepare(): RtcClient {
     this._client = this.createClient();
     return this._client;
@@ -88,22 +83,39 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     this.joined = false;
   }
 
-  async joinSubChannel({ channel, token, uid }: ChannelJoin): Promise<void> {
-    if (this.subClients.has(channel)) return;
+  /** Resolves with the channel's client, unless it had one before. */
+  async joinSubChannel({ channel, token, uid }: ChannelJoin): Promise<RtcClient | undefined> {
+    if (this.subClients.has(channel)) return undefined;
     const client = this.createClient();
     await client.join(this.appId, channel, token, uid);
     this.subClients.set(channel, client);
+    return client;
   }
 
   async leaveSubChannel(channel: string): Promise<void> {
     await this.subClients.get(channel)?.leave();
+    this.releaseChannel(channel);
+  }
+
+  /** Forgets a sub channel's client without making it leave. */
+  releaseChannel(channel: string): void {
     this.subClients.get(channel)?.removeAllListeners();
     this.subClients.delete(channel);
   }
 
+  enableAudioVolumeIndicator(): void {
+    this._client?.enableAudioVolumeIndicator();
+    EduLogger.info(' enableAudioVolumeIndicator ');
+  }
+
+  rteEncryptionMode2RtcEncryptionMode(mode: number): string | undefined {
+    return ENCRYPTION_MODES[mode];
+  }
+
   /** Holds for every client from its next join on: the shared screen is as secret as the faces. */
   enableMediaEncryptionConfig(enable: boolean, { mode, key }: EncryptionConfig): number {
-    const setting: [string, string] = [enable ? (ENCRYPTION_MODES[mode] ?? String(mode)) : 'none', key];
+    const name = this.rteEncryptionMode2RtcEncryptionMode(mode) ?? String(mode);
+    const setting: [string, string] = [enable ? name : 'none', key];
     (this._client ?? this.prepare()).setEncryptionConfig(...setting);
     this.#encryption = setting;
     return 0;
@@ -134,7 +146,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
   }
 
   /** A second try to join finds the listeners of the first one. */
-  private registerClientByChannelName(channel: string): RtcClient {
+  registerClientByChannelName(channel: string): RtcClient {
     const client = this._client ?? this.prepare();
     this.wantedChannel = channel;
     if (this.registered === client) return client;
@@ -144,7 +156,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     this.followUsers(client);
     this.followConnection(client);
     this.followMeasures(client);
-    client.enableAudioVolumeIndicator();
+    this.enableAudioVolumeIndicator();
     return client;
   }
 
@@ -170,6 +182,8 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     client.on('connection-state-change', (curState, revState) =>
       this.emit('connection-state-change', { curState, revState, channel: this.wantedChannel }),
     );
+    for (const event of ['token-privilege-will-expire', 'token-privilege-did-expire'] as const)
+      client.on(event, () => this.emit(event));
     client.on('exception', (err) => this.emit('exception', { err, channel: this.wantedChannel }));
     client.on('stream-fallback', (uid, isFallbackOrRecover) =>
       this.emit('stream-fallback', { uid, isFallbackOrRecover, channel: this.wantedChannel }),

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { MediaEncryptionMode } from '../../enums';
 import { FakeRtc, wrapperOver } from '../../testing/rtc';
+import type { RtcUser } from '../rtc';
 import { LossMeter } from './loss-meter';
 
 const JOIN = { channel: 'math', token: 'token', uid: 7 };
@@ -130,4 +131,41 @@ test('the loss is that of the time since the last look', () => {
     meter.measure({ audio: { sendPackets, sendPacketsLost }, video: {} }).audio;
   look(1000, 10);
   expect([look(1100, 15), look(1100, 15), look(50, 0), look(140, 10)]).toEqual([4.76, 0, 0, 6.67]);
+});
+
+test('muting all lets go of whoever was subscribed, and brings them back; a failure changes no flag', async () => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  const [client] = rtc.clients;
+  client!.remoteUsers = [{ uid: 5 }, { uid: 6 }] as RtcUser[];
+  await wrapper.subscribeAudio(client!.remoteUsers[0]!);
+  const state = () => [wrapper.audioMuted, wrapper.subscribeAudioList, wrapper.unsubscribeAudioList];
+  await wrapper.muteAllAudio(true);
+  expect(state()).toEqual([true, [], [5]]);
+  client!.answer = () => Promise.reject(new Error('no'));
+  await expect(wrapper.muteAllAudio(false)).rejects.toThrow('no');
+  expect(state()).toEqual([true, [], [5]]);
+  client!.answer = () => {};
+  await wrapper.muteAllAudio(false);
+  expect(state()).toEqual([false, [5], []]);
+  expect(client!.calls.slice(1, 3)).toEqual(['subscribe 5 audio', 'unsubscribe 5 audio']);
+});
+
+test("hands on the token's end and a sub channel's client, and counts the screen among what is sent", async () => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  const told = vi.fn<() => void>();
+  wrapper.on('token-privilege-will-expire', told).on('token-privilege-did-expire', told);
+  rtc.clients[0]!.emit('token-privilege-will-expire');
+  rtc.clients[0]!.emit('token-privilege-did-expire');
+  expect(told).toHaveBeenCalledTimes(2);
+  const side = { ...JOIN, channel: 'side' };
+  expect(await wrapper.joinSubChannel(side)).toBe(rtc.clients[1]);
+  expect(await wrapper.joinSubChannel(side)).toBeUndefined();
+  await wrapper.openCamera();
+  await wrapper.prepareScreenShare();
+  await wrapper.startScreenShare({ params: JOIN });
+  expect(wrapper.publishedTrackIds).toEqual(['video0', 'video1']);
+  await wrapper.stopScreenShare();
+  expect(wrapper.publishedTrackIds).toEqual(['video0']);
 });

@@ -1,0 +1,67 @@
+import { runInAction } from 'mobx';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { MediaEncryptionMode } from '../../session-core';
+import { loadDesktopWrapper, MediaService } from '../../session-core/media';
+import type { MediaServiceConfig } from '../../session-core/media/contract';
+import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
+import { FakeEngine } from '../../session-core/testing/engine';
+import type { DeviceTestError } from '../contract';
+import { Member } from '../testing/member';
+
+beforeAll(async () => {
+  for (const method of ['log', 'info', 'warn'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  await loadDesktopWrapper();
+});
+
+function start() {
+  const fake = new FakeEngine();
+  const createMediaService = (config: MediaServiceConfig) =>
+    new MediaService({ ...config, platform: 'desktop', orvanaSdk: fake.engine });
+  const member = Member.offline('tom', { createMediaService });
+  const userService = { startShareScreen: vi.fn<() => void>(), stopShareScreen: vi.fn<() => void>() };
+  member.scene._roomManager = { userService } as unknown as EduClassroomManager;
+  runInAction(() => (member.scene.joiningRTC = true));
+  return { fake, member, userService };
+}
+
+test('a share that the engine cannot start is taken back at the service', async () => {
+  const { fake, member, userService } = start();
+  fake.results.videoSourceJoin = -3;
+  await member.scene.startNativeScreenShareBy(5);
+  expect(userService.stopShareScreen).toHaveBeenCalledTimes(1);
+  expect([member.scene.sharing, member.told]).toEqual([false, ['toast.failed_to_initiate_screen_sharing']]);
+});
+
+test('a class whose key the engine refuses does not go on in the clear', () => {
+  const { fake, member } = start();
+  fake.results.enableEncryption = -2;
+  const config = { mode: MediaEncryptionMode.AES_128_GCM, key: '' };
+  expect(() => member.store.mediaStore.enableMediaEncryption(true, config)).toThrow('enableEncryption');
+});
+
+test('the user hears of a microphone or a channel that fails after the engine has said yes', () => {
+  const { fake, member } = start();
+  const errors: DeviceTestError[] = [];
+  member.store.pretestStore.onDeviceTestError((error) => errors.push(error));
+  fake.events.emit('localAudioStateChanged', 3, 'in use');
+  fake.events.emit('localAudioStateChanged', 2, 0);
+  fake.events.emit('connectionStateChanged', 5, 'refused');
+  expect(errors.slice(1).map(({ error }) => error)).toEqual([true, false]);
+  expect(member.told).toEqual(['toast.media_method_call_failed', 'toast.media_method_call_failed']);
+});
+
+test('switching the camera goes to the engine, and its refusal becomes a toast', async () => {
+  const { fake, member } = start();
+  const { pretestStore } = member.store;
+  Object.assign(fake.results, {
+    getVideoDevices: [{ deviceid: 'b', devicename: 'B' }],
+    getCurrentVideoDevice: 'b',
+  });
+  await pretestStore.switchCamera('b');
+  expect(fake.calls).toContainEqual(['setVideoDevice', 'b']);
+  expect(fake.names).not.toContain('enableLocalVideo');
+  fake.results.setVideoDevice = -2;
+  await pretestStore.switchCamera('gone');
+  expect([pretestStore.cameraLabel, member.told]).toEqual(['B', ['toast.switch_camera_failed']]);
+});
