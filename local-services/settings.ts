@@ -31,6 +31,8 @@ export interface Settings {
   /** "mark" only sets the room's record state, for tests of the screens. */
   recording: 'off' | 'mark';
   rtcUdpPorts: [number, number] | null;
+  /** The TURN server on `publicHost` that the cloud proxy names. Without an account pages use their own. */
+  turn: { port: number; username?: string; password?: string } | null;
   /** Begins the password of every new media connection; only tests set it. */
   icePasswordPrefix?: string;
   /** Opens /test/. */
@@ -59,6 +61,13 @@ function udpPorts(text: string | undefined): [number, number] | null {
   if (!min || !max || Number(min) >= Number(max) || Number(max) > MAX_PORT)
     throw new SettingError(`RTC_UDP_PORTS must look like 40000-41000, not "${text}"`);
   return [Number(min), Number(max)];
+}
+
+function turnServer(env: Environment): Settings['turn'] {
+  const port = whole(env, 'TURN_PORT', 0, MAX_PORT);
+  if (!env.TURN_USER !== !env.TURN_PASSWORD)
+    throw new SettingError('TURN_USER and TURN_PASSWORD go together');
+  return port ? { port, username: env.TURN_USER, password: env.TURN_PASSWORD } : null;
 }
 
 /** A name or an IPv4 address, without a port: it becomes part of addresses. */
@@ -108,6 +117,7 @@ export function readSettings(env: Environment = {}, options: string[] = []): Set
     closeDelaySeconds: whole(env, 'CLOSE_DELAY_SECONDS', 600, MAX_SECONDS),
     recording,
     rtcUdpPorts: udpPorts(env.RTC_UDP_PORTS),
+    turn: turnServer(env),
     test: options.includes('--test'),
   };
 }
