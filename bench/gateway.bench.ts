@@ -1,3 +1,4 @@
+import { Socket } from 'node:dgram';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { closeBrowser, openPerson, type Person } from '../tests/support/browser';
 import { publish, subscribe, takeSeat, ticketFor } from '../tests/support/gateway';
@@ -15,22 +16,36 @@ const LOOP_TICK_MS = 10;
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** When each frame of sound left and came, by its content: the clocks of all pages agree. */
-type Times = Record<string, number>;
+/** Of each frame of sound that came: when it left, and how many ms it took. */
 declare global {
   // eslint-disable-next-line no-var
-  var soundTimes: { sent: Times; received: Times };
+  var soundTimes: [left: number, took: number][];
 }
 
-/** Runs inside a page, before it makes a connection. */
+/**
+ * Runs inside a page, before it makes a connection. Each frame carries the time at which it left: the
+ * clocks of all pages agree. Its content can't tell it from others, because the test sound repeats.
+ */
 function timeSound(): void {
   type Encoded = { createEncodedStreams(): ReadableWritablePair };
+  const STAMP_BYTES = 8;
   const now = () => performance.timeOrigin + performance.now();
-  const watch = (end: unknown, times: Times) => {
+  const stamp = (data: ArrayBuffer) => {
+    const stamped = new Uint8Array(data.byteLength + STAMP_BYTES);
+    stamped.set(new Uint8Array(data), STAMP_BYTES);
+    new DataView(stamped.buffer).setFloat64(0, now());
+    return stamped.buffer;
+  };
+  const read = (data: ArrayBuffer) => {
+    const left = new DataView(data).getFloat64(0);
+    soundTimes.push([left, now() - left]);
+    return data.slice(STAMP_BYTES);
+  };
+  const watch = (end: unknown, change: (data: ArrayBuffer) => ArrayBuffer) => {
     const { readable, writable } = (end as Encoded).createEncodedStreams();
     const note = new TransformStream<{ data: ArrayBuffer }>({
       transform(frame, controller) {
-        times[new Uint8Array(frame.data).join()] ??= now();
+        frame.data = change(frame.data);
         controller.enqueue(frame);
       },
     });
@@ -40,17 +55,17 @@ function timeSound(): void {
     const { readable, writable } = (end as Encoded).createEncodedStreams();
     void readable.pipeTo(writable);
   };
-  const times = (globalThis.soundTimes = { sent: {}, received: {} });
+  globalThis.soundTimes = [];
   globalThis.RTCPeerConnection = class extends RTCPeerConnection {
     constructor(configuration?: RTCConfiguration) {
       super({ ...configuration, encodedInsertableStreams: true } as RTCConfiguration);
       this.addEventListener('track', ({ track, receiver }) =>
-        track.kind === 'audio' ? watch(receiver, times.received) : pass(receiver),
+        track.kind === 'audio' ? watch(receiver, read) : pass(receiver),
       );
     }
     override addTransceiver(track: MediaStreamTrack | string, init?: RTCRtpTransceiverInit) {
       const transceiver = super.addTransceiver(track, init);
-      if (typeof track !== 'string' && track.kind === 'audio') watch(transceiver.sender, times.sent);
+      if (typeof track !== 'string' && track.kind === 'audio') watch(transceiver.sender, stamp);
       else pass(transceiver.sender);
       return transceiver;
     }
@@ -70,15 +85,38 @@ async function connectDirectly(): Promise<void> {
   await from.setRemoteDescription(to.localDescription!);
 }
 
+/**
+ * Ms from reading a datagram to the moment when each copy of it is with the system: the gateway's own
+ * share, whatever the pages make of a busy machine. The function that comes back ends the watch.
+ */
+function timeForwarding(): () => number[] {
+  const { emit, send } = Socket.prototype;
+  const times: number[] = [];
+  let read = 0;
+  // RTP, and not the reports that share its port.
+  const isMedia = (data: unknown) => Buffer.isBuffer(data) && data[0]! >> 6 === 2 && data[1]! >> 3 !== 25;
+  Socket.prototype.emit = function (this: Socket, ...args: unknown[]) {
+    if (args[0] === 'message' && isMedia(args[1])) read = performance.now();
+    return Reflect.apply(emit, this, args) as boolean;
+  };
+  Socket.prototype.send = function (this: Socket, ...args: unknown[]) {
+    const since = read;
+    Reflect.apply(send, this, args);
+    if (isMedia(args[0])) setImmediate(() => times.push(performance.now() - since));
+  };
+  return () => {
+    Object.assign(Socket.prototype, { emit, send });
+    return times;
+  };
+}
+
 const part = (values: number[], share: number) =>
   values.toSorted((a, b) => a - b)[Math.floor(values.length * share)] ?? NaN;
 
-async function delays(publisher: Person, receivers: Person[]): Promise<number[]> {
-  const { sent } = await publisher.page.evaluate(() => soundTimes);
-  const all = await Promise.all(receivers.map(({ page }) => page.evaluate(() => soundTimes.received)));
-  return all.flatMap((received) =>
-    Object.entries(received).flatMap(([content, at]) => (sent[content] ? [at - sent[content]] : [])),
-  );
+/** Of the frames that left after `since`: while twenty pages connect, the machine has no time for them. */
+async function delays(receivers: Person[], since = 0): Promise<number[]> {
+  const all = await Promise.all(receivers.map(({ page }) => page.evaluate(() => soundTimes)));
+  return all.flat().flatMap(([left, took]) => (left >= since ? [took] : []));
 }
 
 async function open(services: Services): Promise<Person> {
@@ -91,7 +129,7 @@ async function direct(services: Services): Promise<number> {
   const person = await open(services);
   await person.page.evaluate(connectDirectly);
   await wait(SETTLE_MS);
-  const delay = part(await delays(person, [person]), 0.5);
+  const delay = part(await delays([person]), 0.5);
   await person.close();
   return delay;
 }
@@ -107,12 +145,15 @@ async function measure(services: Services, count: number, directDelay: number): 
   await wait(SETTLE_MS);
   const loop = monitorEventLoopDelay({ resolution: LOOP_TICK_MS });
   loop.enable();
+  const start = Date.now();
+  const endWatch = timeForwarding();
   const before = process.cpuUsage();
   await wait(MEASURE_MS);
   const { user, system } = process.cpuUsage(before);
   const cpu = (user + system) / 1000 / MEASURE_MS;
   loop.disable();
-  const late = await delays(publisher!, receivers);
+  const inside = endWatch();
+  const late = await delays(receivers, start);
   await Promise.all(people.map((person) => person.close()));
   const added = (share: number) => `${(part(late, share) - directDelay).toFixed(1)} ms`;
   const name = `1 publisher, ${count} ${count === 1 ? 'receiver' : 'receivers'}`;
@@ -126,7 +167,12 @@ async function measure(services: Services, count: number, directDelay: number): 
     {
       name: `${name}: added delay`,
       value: added(0.5),
-      note: `99 of 100 within ${added(0.99)}; the gateway's own loop was up to ${(loop.percentile(99) / 1e6 - LOOP_TICK_MS).toFixed(1)} ms late`,
+      note: `99 of 100 within ${added(0.99)}; 50 ms at most`,
+    },
+    {
+      name: `${name}: of that inside the gateway`,
+      value: `${part(inside, 0.5).toFixed(1)} ms`,
+      note: `99 of 100 within ${part(inside, 0.99).toFixed(1)} ms; its loop was up to ${(loop.percentile(99) / 1e6 - LOOP_TICK_MS).toFixed(1)} ms late`,
     },
   ];
 }

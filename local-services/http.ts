@@ -153,6 +153,13 @@ export class Router {
     return true;
   }
 
+  /** What the route of another path answers to a call. */
+  handOver(pathname: string, call: Call): unknown {
+    const found = this.find(call.method, splitPath(pathname) ?? []);
+    if (!found) throw new Refusal(ReplyCode.notFound, 'No such path');
+    return found.route({ ...call, params: found.params });
+  }
+
   /** For a path that belongs to the services but has no route. */
   refuse(response: ServerResponse, code: number, msg: string): void {
     this.send(response, { code, msg, ts: this.host.now(), data: {} });

@@ -29,7 +29,7 @@ export interface Service {
   routes?(router: Router): void;
   /** Whether it takes the websockets of this path. */
   ownsSocket?(path: string): boolean;
-  socket?(path: string, socket: WebSocket): void;
+  socket?(path: string, socket: WebSocket, query: URLSearchParams): void;
   /** Opens a port of its own. */
   open?(): Promise<void>;
   close?(): void | Promise<void>;
@@ -137,7 +137,7 @@ function acceptSockets(main: Listener, sockets: WebSocketServer, services: Servi
     if (!service) return void socket.end('HTTP/1.1 404 Not Found\r\n\r\n');
     sockets.handleUpgrade(request, socket, head, (ws) => {
       ws.on('error', (error) => host.log(`a socket on ${path} failed: ${error.message}`));
-      service.socket?.(path, ws);
+      service.socket?.(path, ws, new URLSearchParams(request.url?.slice(path.length)));
     });
   };
   for (const server of main.servers) server.on('upgrade', upgrade);

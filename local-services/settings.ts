@@ -39,6 +39,8 @@ export interface Settings {
   /** The way that clients are told to upload. */
   storageVendor: StorageVendor;
   rtcUdpPorts: [number, number] | null;
+  /** The TURN server on `publicHost` that the cloud proxy names. Without an account pages use their own. */
+  turn: { port: number; username?: string; password?: string } | null;
   /** Begins the password of every new media connection; only tests set it. */
   icePasswordPrefix?: string;
   /** Opens /test/. */
@@ -75,6 +77,13 @@ function storageVendor(text: string): StorageVendor {
   const vendor = Object.values(StorageVendor).find((number) => String(number) === text);
   if (vendor) return vendor;
   throw new SettingError(`STORAGE_VENDOR is 1 or 2, not "${text}"`);
+}
+
+function turnServer(env: Environment): Settings['turn'] {
+  const port = whole(env, 'TURN_PORT', 0, MAX_PORT);
+  if (!env.TURN_USER !== !env.TURN_PASSWORD)
+    throw new SettingError('TURN_USER and TURN_PASSWORD go together');
+  return port ? { port, username: env.TURN_USER, password: env.TURN_PASSWORD } : null;
 }
 
 /** A name or an IPv4 address, without a port: it becomes part of addresses. */
@@ -128,6 +137,7 @@ export function readSettings(env: Environment = {}, options: string[] = []): Set
     maxUploadMb: whole(env, 'MAX_UPLOAD_MB', 500, MAX_UPLOAD_MB),
     storageVendor: storageVendor(env.STORAGE_VENDOR || '1'),
     rtcUdpPorts: udpPorts(env.RTC_UDP_PORTS),
+    turn: turnServer(env),
     test: options.includes('--test'),
   };
 }

@@ -6,6 +6,8 @@ export interface Claims {
   user: { room: string; user: string };
   rtc: { channel: string; uid: number };
   ticket: { user?: string; instance?: string; channel?: string; uid?: number; cid?: number };
+  /** With `relayFor`, a uid of the channel, it opens his relay; without, live streaming. */
+  worker: { channel: string; relayFor?: number };
   board: { room: string; user: string };
   task: { task: string };
   put: { key: string };

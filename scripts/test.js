@@ -5,6 +5,7 @@ import { buildAll, checkNode, installPackages, ROOT, run, stop } from './prepare
 checkNode();
 await installPackages();
 await installBrowser();
+await installTurnServer();
 
 const bin = (name) => path.join(ROOT, 'node_modules', '.bin', name);
 
@@ -74,4 +75,17 @@ async function installBrowser() {
   } else if (fontList.code === 0) {
     console.log('No font here has Chinese letters: install one (fonts-noto-cjk on Debian).');
   }
+}
+
+/** The test of the cloud proxy needs a real TURN server, and is skipped without one. */
+async function installTurnServer() {
+  const isThere = async () => (await run('sh', ['-c', 'command -v turnserver'], { quiet: true })).code === 0;
+  if (await isThere()) return;
+  if (existsSync('/etc/debian_version') && process.getuid?.() === 0) {
+    console.log('Installing coturn …');
+    const options = { quiet: true, env: { DEBIAN_FRONTEND: 'noninteractive' } };
+    await run('apt-get', ['update', '-qq'], options);
+    await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'coturn'], options);
+  }
+  if (!(await isThere())) console.log('coturn is not installed: the call through the proxy is skipped.');
 }

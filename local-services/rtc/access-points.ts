@@ -1,44 +1,17 @@
-import { createHash } from 'node:crypto';
-import { ServerErrorCode, type ChooseServerReply } from '../../src/wire/rtc';
+import type { ChooseServerReply } from '../../src/wire/rtc';
+import { WorkerService } from '../../src/wire/rtc-workers';
 import type { Host } from '../host';
 import { Bare, type Call, type Router } from '../http';
 import type { Channels } from './channels';
-
-/** A number from 1 to 4294967295, always the same for the same text. */
-const numberOf = (text: string): number => createHash('sha256').update(text).digest().readUInt32BE() || 1;
-
-/** Pages take a name of digits and dots for an address of the edge network; in this form it is a host. */
-const hostName = (name: string): string =>
-  name.replace(/^(\d+)(?=(\.\d+){3}$)/, (first) => `0x${Number(first).toString(16).toUpperCase()}`);
-
-type Entrance = { uid: number; expires: number } | { code: ServerErrorCode };
-
-const DAY_MS = 86_400_000;
-
-/** Who may come in, by his token. Tests do without one and give the app id. */
-function entrance(host: Host, channel: string, { key, uid, sid }: Call['body']): Entrance {
-  const asked = Number(uid) || 0;
-  if (host.settings.test && key === host.settings.appId)
-    return { uid: asked || numberOf(String(sid)), expires: host.now() + DAY_MS };
-  const opened = host.tokens.open('rtc', key);
-  if ('error' in opened)
-    return {
-      code:
-        opened.error === 'expired'
-          ? ServerErrorCode.ERR_DYNAMIC_KEY_TIMEOUT
-          : ServerErrorCode.ERR_NO_AUTHORIZED,
-    };
-  const { claims, expires } = opened;
-  const isHis = claims.channel === channel && (!asked || claims.uid === asked);
-  return isHis ? { uid: claims.uid, expires } : { code: ServerErrorCode.ERR_NO_AUTHORIZED };
-}
+import { entrance, hostName, numberOf } from './entrance';
+import { CloudProxy } from './proxy/cloud-proxy';
+import { parseRecord } from './request';
+import { allocateWorker } from './workers/allocation';
 
 function chooseServer(host: Host, channels: Channels, body: Call['body']): Partial<ChooseServerReply> {
-  const channel = String(body.cname);
-  const entered = entrance(host, channel, body);
+  const entered = entrance(host, channels, body);
   if ('code' in entered) return entered;
-  const { uid, expires } = entered;
-  if (channels.find(channel)?.removed.has(uid)) return { code: ServerErrorCode.K_UID_BANNED };
+  const { channel, uid, expires } = entered;
   const cid = numberOf(channel);
   const ticket = host.tokens.sign('ticket', { channel, uid, cid }, Math.ceil((expires - host.now()) / 1000));
   const { publicHost, port } = host.settings;
@@ -51,24 +24,28 @@ function chooseServer(host: Host, channels: Channels, body: Call['body']): Parti
   };
 }
 
-/** Live streaming and relay to other channels are not there; this answer is not asked for again. */
-const NO_EDGES = { code: 0, json_body: JSON.stringify({ code: 404, reason: 'not offered' }) };
-/** Nor is a cloud proxy: a refusal after which pages don't ask again. */
-const NO_PROXY = { code: ServerErrorCode.K_CHANNEL_NAME_EMPTY };
+/** Allocations are asked and answered in a record of their own, as text. */
+const wrapped = (answer: object) => ({ code: 0, json_body: JSON.stringify(answer) });
 
 export function accessPoints(router: Router, host: Host, channels: Channels): void {
-  router.on('POST', '/api/v1', ({ query, body }) => {
+  const proxy = new CloudProxy(host, channels);
+  const answer = ({ query, body }: Call): object => {
+    const inner = parseRecord(body.json_body) ?? {};
     switch (query.get('action')) {
       case 'wrtc_gateway':
-        return new Bare(chooseServer(host, channels, body));
+        return chooseServer(host, channels, body);
       case 'config':
-        return new Bare({});
+        return {};
       case 'stringuid':
-        return new Bare({ code: 0, uid: numberOf(String(body.string_uid)) });
+        return { code: 0, uid: numberOf(String(body.string_uid)) };
       case 'uap':
-        return new Bare(NO_EDGES);
+        return wrapped(allocateWorker(host, channels, body.service_name, inner));
       default:
-        return new Bare(NO_PROXY);
+        return body.service_name === WorkerService.proxy
+          ? wrapped(proxy.workerManagers(inner))
+          : proxy.mediaRelays(body);
     }
-  });
+  };
+  router.on('POST', '/api/v1', (call) => new Bare(answer(call)));
+  router.on('POST', '/v2/machine', ({ body }) => new Bare(proxy.machine(body)));
 }

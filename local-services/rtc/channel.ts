@@ -1,6 +1,8 @@
 import type { Host } from '../host';
 import { changes, introduction, peerState, type Push } from './announcements';
+import { isUnreadable } from './cipher';
 import { KINDS } from './kinds';
+import type { Publications } from './media/subscription';
 import type { Seat } from './seat';
 
 /** The seats of one class, and what they are told about each other. */
@@ -13,7 +15,11 @@ export class Channel {
   constructor(
     readonly name: string,
     readonly host: Host,
-    private readonly onEmpty: () => void,
+    private readonly events: {
+      empty(): void;
+      /** This user has come or gone, or sends something else. */
+      changed(uid: number): void;
+    },
   ) {}
 
   /** A page that comes anew starts without media: what it sent before ends. */
@@ -21,18 +27,21 @@ export class Channel {
     const earlier = this.seats.get(seat.uid);
     this.seats.set(seat.uid, seat);
     if (!earlier) return;
+    seat.requests = earlier.requests;
     earlier.close();
-    this.tellOthers(seat, changes(seat.uid, earlier.announced, null));
+    this.tellReceivers(earlier, changes(seat.uid, earlier.announced, null));
+    this.connectSubscribers(seat);
   }
 
   /** The newcomer hears of everybody, everybody of him. */
   introduce(seat: Seat): void {
-    for (const other of this.others(seat)) tell(seat, introduction(other.uid, other.announced));
+    for (const other of this.others(seat)) tell(seat, introduction(other.uid, other.announcedTo(seat)));
     this.tellOthers(seat, introduction(seat.uid, null));
+    if (this.hasOtherCipher(seat)) seat.line?.push('ON_CRYPT_ERROR', {});
   }
 
   peersOf(seat: Seat) {
-    return this.others(seat).map((other) => peerState(other.uid, other.announced));
+    return this.others(seat).map((other) => peerState(other.uid, other.announcedTo(seat)));
   }
 
   leave(seat: Seat, reason: 'LEAVE' | 'TIMEOUT'): void {
@@ -41,7 +50,7 @@ export class Channel {
     seat.close();
     this.tellOthers(seat, [['ON_USER_OFFLINE', { uid: seat.uid, reason }]]);
     this.connectSubscribers(seat);
-    if (!this.seats.size && !this.removed.size) this.onEmpty();
+    if (!this.seats.size && !this.removed.size) this.events.empty();
   }
 
   /** Brings the others up to date with what this user publishes. `isNew` repeats what they may know. */
@@ -55,14 +64,28 @@ export class Channel {
       if (!sending?.[kind]) delete seat.since[kind];
       else if (!before?.[kind]) seat.since[kind] = this.host.now();
     }
-    this.tellOthers(seat, changes(seat.uid, before, sending, isNew));
+    this.tellReceivers(seat, changes(seat.uid, before, sending, isNew));
     this.connectSubscribers(seat);
   }
 
   /** Lets everybody who receives this user take over what he publishes now. */
   connectSubscribers(publisher: Seat): void {
-    const publications = this.seats.get(publisher.uid)?.publications ?? {};
-    for (const seat of this.seats.values()) seat.subscriptions.get(publisher.uid)?.follow(publications);
+    const { uid } = publisher;
+    for (const seat of this.seats.values())
+      seat.subscriptions.get(uid)?.follow(this.publicationsFor(seat, uid));
+    this.events.changed(uid);
+  }
+
+  /** What a seat may receive of the user `uid`. */
+  publicationsFor(seat: Seat, uid: number): Publications {
+    const publisher = this.seats.get(uid);
+    return publisher?.understands(seat) ? publisher.publications : {};
+  }
+
+  /** The settings of who has been here longest count. */
+  private hasOtherCipher(seat: Seat): boolean {
+    const first = this.others(seat).find(({ isRelayed }) => !isRelayed);
+    return isUnreadable(seat.cipher) || (!!first && !first.understands(seat));
   }
 
   private others(seat: Seat): Seat[] {
@@ -71,6 +94,10 @@ export class Channel {
 
   private tellOthers(seat: Seat, pushes: Push[]): void {
     for (const other of this.others(seat)) tell(other, pushes);
+  }
+
+  private tellReceivers(seat: Seat, pushes: Push[]): void {
+    for (const other of this.others(seat)) if (other.understands(seat)) tell(other, pushes);
   }
 }
 

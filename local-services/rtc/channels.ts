@@ -1,13 +1,18 @@
 import { ServerErrorCode } from '../../src/wire/rtc';
-import type { Controlled, DropTarget, PushTarget } from '../control';
+import type { DropTarget, PushTarget } from '../control';
 import type { Host } from '../host';
 import { Channel } from './channel';
 import { openConnections } from './media/connection';
 import type { Seat } from './seat';
 
+export interface Presence {
+  channel: string;
+  uid: number;
+}
+
 /** All classes that have somebody in them, or somebody who must not come back. */
-export class Channels implements Controlled {
-  readonly name = 'rtc';
+export class Channels {
+  private readonly watchers = new Set<(changed: Presence) => void>();
   private readonly channels = new Map<string, Channel>();
   /** Until when a test keeps sockets out, by channel and uid; the uid is empty for all. */
   private readonly held: { target: DropTarget; until: number }[] = [];
@@ -21,9 +26,22 @@ export class Channels implements Controlled {
   open(name: string): Channel {
     const known = this.channels.get(name);
     if (known) return known;
-    const channel = new Channel(name, this.host, () => this.channels.delete(name));
+    const channel = new Channel(name, this.host, {
+      empty: () => this.channels.delete(name),
+      changed: (uid) => this.watchers.forEach((watcher) => watcher({ channel: name, uid })),
+    });
     this.channels.set(name, channel);
     return channel;
+  }
+
+  /** Tells of everybody who goes or sends something else. The function that comes back ends that. */
+  watch(watcher: (changed: Presence) => void): () => void {
+    this.watchers.add(watcher);
+    return () => this.watchers.delete(watcher);
+  }
+
+  hasRemoved({ channel, uid }: Presence): boolean {
+    return this.channels.get(channel)?.removed.has(uid) ?? false;
   }
 
   /** Throws users out for good. Their sockets stay open: a page whose socket closes comes back. */

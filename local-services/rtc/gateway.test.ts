@@ -1,3 +1,4 @@
+import { publicEncrypt } from 'node:crypto';
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
@@ -20,7 +21,7 @@ const router = new Router(host);
 rtc.routes!(router);
 const server = createServer((request, response) => void router.handle(request, response));
 const sockets = new WebSocketServer({ server });
-sockets.on('connection', (socket) => rtc.socket!('/', socket));
+sockets.on('connection', (socket) => rtc.socket!('/', socket, new URLSearchParams()));
 let address: string;
 
 beforeAll(async () => {
@@ -66,11 +67,11 @@ class Page {
     return page;
   }
 
-  static async join(channel: string, uid: number, processId = 'page'): Promise<Page> {
+  static async join(channel: string, uid: number, processId = 'page', more: object = {}): Promise<Page> {
     const { addresses } = await choose({ key: token(channel, uid), cname: channel, uid });
     const page = await Page.open();
     const [address] = addresses;
-    await page.ask('JOIN', { channel_name: channel, process_id: processId, ap_response: address });
+    await page.ask('JOIN', { channel_name: channel, process_id: processId, ap_response: address, ...more });
     return page;
   }
 
@@ -143,6 +144,10 @@ describe('the gateway', () => {
         { stream_id: 99, sdp: wrapped(browserOffer) },
         ServerErrorCode.ERR_SUBSCRIBE_REQUEST_INVALID,
       ],
+      ['DATA_STREAM', { payload: 'aGk=' }, ServerErrorCode.ERR_NOT_SUPPORTED_MESSAGE],
+      ['SEND_METADATA', { metadata: 'aGk=' }, ServerErrorCode.ERR_NOT_SUPPORTED_MESSAGE],
+      ['SET_FALLBACK_OPTION', { fallback_type: 1 }, ServerErrorCode.ERR_NOT_SUPPORTED_MESSAGE],
+      ['PICK_SVC_LAYER', { spatial_layer: 1 }, ServerErrorCode.ERR_NOT_SUPPORTED_MESSAGE],
       ['RENEW_TOKEN', { token: token(channel_name, 2) }, ServerErrorCode.ERR_NO_AUTHORIZED],
     ];
     for (const [type, message, code] of cases)
@@ -198,6 +203,74 @@ describe('the gateway', () => {
     back.socket.send(JSON.stringify({ _id: '1', _type: 'JOIN', _message: join }));
     await back.push('ON_USER_BANNED');
     expect(back.frames).toHaveLength(1);
+  });
+
+  it('compares mode, secret and salt, and lets nobody receive who differs', async () => {
+    const wrap = (secret: string) =>
+      publicEncrypt({ key: host.rsa.privateKey, oaepHash: 'sha256' }, Buffer.from(secret)).toString('base64');
+    const right = () => ({ aes_mode: 'aes-128-gcm2', aes_secret: wrap('secret'), aes_salt: 'salt' });
+    await Page.join('keys', 1, 'page', right());
+    const cases: [object, boolean][] = [
+      [right(), false],
+      [{ ...right(), aes_mode: 'aes-256-gcm2' }, true],
+      [{ ...right(), aes_secret: wrap('guess') }, true],
+      [{ ...right(), aes_secret: 'not wrapped' }, true],
+      [{ ...right(), aes_salt: 'pepper' }, true],
+      [{}, true],
+    ];
+    for (const [at, [settings, differs]] of cases.entries()) {
+      const page = await Page.join('keys', at + 2, 'page', settings);
+      const { _message } = await page.ask('SUBSCRIBE', { stream_id: 1, sdp: wrapped(browserOffer) });
+      const isTold = page.frames.some(({ _type }) => _type === 'ON_CRYPT_ERROR');
+      expect([at, isTold, _message.code === ServerErrorCode.ILLEGAL_AES_PASSWORD]).toEqual([
+        at,
+        differs,
+        differs,
+      ]);
+    }
+  });
+
+  it('refuses a seat that asks too much, serves it again later, and cuts off a flood', async () => {
+    const page = await Page.join('hurry', 1);
+    const flood = (count: number) => {
+      for (let n = 0; n < count; n++) page.socket.send('{"_id":"n","_type":"SUBSCRIBE"}');
+    };
+    flood(1000);
+    await page.next(({ _message }) => _message.code === ServerErrorCode.K_SERVICE_TOO_HEAVY);
+    await expect.poll(async () => (await page.ask('PING'))._result, { timeout: PATIENCE_MS }).toBe('success');
+    flood(20_000);
+    await once(page.socket, 'close');
+  });
+
+  it('cuts off a page that does not read', async () => {
+    const watcher = await Page.join('deaf', 1);
+    const deaf = await Page.join('deaf', 2);
+    deaf.socket.pause();
+    const message = { _type: 'NEWS', _message: { text: 'x'.repeat(1_000_000) } };
+    // More than the system's own buffers take.
+    for (let n = 0; n < 30; n++) rtc.control!.push!({ room: 'deaf', user: '2', message });
+    expect(await watcher.push('ON_USER_OFFLINE')).toMatchObject({ _message: { uid: 2 } });
+  });
+
+  it('ends a relay whose source has removed the user who showed the token', async () => {
+    const [watcher, page] = [await Page.join('annex', 1), await Page.open()];
+    const send = (frame: object) => page.socket.send(JSON.stringify(frame));
+    send({ command: 'authorize', cname: 'source', workerToken: token('source', 1) });
+    const workerToken = host.tokens.sign('worker', { channel: 'source', relayFor: 1 });
+    send({ command: 'authorize', cname: 'source', workerToken });
+    for (const clientRequest of [
+      { command: 'SetSourceChannel', channelName: 'source', token: token('source', 1) },
+      { command: 'SetSourceUserId', uid: '1' },
+      { command: 'SetDestChannel', channelName: ['annex'], uid: ['50'], token: [token('annex', 50)] },
+      { command: 'StartPacketTransfer' },
+    ])
+      send({ clientRequest });
+    await Page.join('source', 1);
+    await watcher.push('ON_USER_ONLINE');
+    rtc.remove('source', [1]);
+    expect(await watcher.push('ON_USER_OFFLINE')).toMatchObject({ _message: { uid: 50 } });
+    await page.next((frame) => 'reason' in frame && frame.reason === 'SRC_CHANNEL_LOST');
+    expect(page.frames.slice(0, 2)).toMatchObject([{ code: 401 }, { code: 200 }]);
   });
 
   it('tells a user before and when his token ends', async () => {

@@ -6,7 +6,8 @@ import type { Channels } from './channels';
 import { join, rejoin, type Place } from './joining';
 import { Line } from './line';
 import { parseRecord, requestOf, type Reply } from './request';
-import { handlerOf } from './requests';
+import { costOf, handlerOf } from './requests';
+import type { Workers } from './workers/workers';
 
 /** Far more than the longest offer. */
 const MAX_FRAME_BYTES = 200_000;
@@ -18,19 +19,25 @@ export class Gateway {
   constructor(
     private readonly host: Host,
     private readonly channels: Channels,
+    private readonly workers: Workers,
   ) {}
 
-  accept(socket: WebSocket): void {
-    const line = new Line(socket);
+  accept(socket: WebSocket, isProxied: boolean): void {
+    const line = new Line(socket, isProxied);
     this.places.set(line, null);
     socket.on('message', (data) => this.receive(line, data));
-    socket.once('close', () => this.lose(line));
+    socket.once('close', (code) => {
+      this.lose(line);
+      this.workers.lose(line, code);
+    });
   }
 
   private receive(line: Line, data: RawData): void {
-    const isLong = !Array.isArray(data) && data.byteLength > MAX_FRAME_BYTES;
-    const frame = isLong ? null : parseRecord(data);
+    const bytes = Array.isArray(data) ? Infinity : data.byteLength;
+    if (!line.admits(Math.min(bytes, MAX_FRAME_BYTES))) return;
+    const frame = bytes > MAX_FRAME_BYTES ? null : parseRecord(data);
     if (frame) this.host.control.note('rtc', frame);
+    if (frame && !this.places.get(line) && this.workers.take(line, frame)) return;
     const request = frame && requestOf(frame);
     // Statistics and ping times have no number and want no answer.
     if (frame && !request && frame._id === undefined) return;
@@ -57,12 +64,14 @@ export class Gateway {
   }
 
   private handle(line: Line, { _type, _message }: RequestFrame): Reply | null | Promise<Reply> {
+    const place = this.places.get(line);
+    if (place && !place.seat.requests.take(costOf(_type)))
+      throw new Refusal(ServerErrorCode.K_SERVICE_TOO_HEAVY, 'Too many requests');
     if (_type === 'JOIN' || _type === 'REJOIN') {
       const joined = (_type === 'JOIN' ? join : rejoin)(this.host, this.channels, line, _message);
       if (joined) this.sit(line, joined.place);
       return joined && joined.reply;
     }
-    const place = this.places.get(line);
     // A page that was thrown out, replaced or has left may still hold its socket.
     if (!place || place.channel.seats.get(place.seat.uid) !== place.seat)
       throw new Refusal(ServerErrorCode.ERR_NOT_JOINED, 'Not in a channel');
@@ -70,6 +79,8 @@ export class Gateway {
   }
 
   private sit(line: Line, place: Place): void {
+    // One socket holds one seat.
+    this.lose(line);
     place.seat.cancel('grace');
     place.seat.line = line;
     this.places.set(line, place);

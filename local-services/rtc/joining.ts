@@ -3,6 +3,7 @@ import type { Host } from '../host';
 import { Refusal } from '../http';
 import type { Channel } from './channel';
 import type { Channels } from './channels';
+import { cipherOf } from './cipher';
 import type { Line } from './line';
 import { VIDEO_CODECS } from './media/key-frame';
 import type { Message, Reply } from './request';
@@ -45,7 +46,7 @@ export function join(host: Host, channels: Channels, line: Line, message: Messag
     line.push('ON_USER_BANNED', { error_code: ServerErrorCode.K_UID_BANNED });
     return null;
   }
-  const seat = new Seat(uid, message.process_id, codecOf(message));
+  const seat = new Seat(uid, message.process_id, codecOf(message), cipherOf(host, message));
   const earlier = channel.seats.get(uid);
   if (earlier && earlier.processId !== seat.processId)
     earlier.line?.push('ON_NOTIFICATION', { code: ServerErrorCode.ERR_REPEAT_JOIN_CHANNEL });

@@ -1,21 +1,42 @@
 import type { WebSocket } from 'ws';
 import type { ServerErrorCode, ServerPushes, ServerPushType } from '../../src/wire/rtc';
+import { Allowance } from './allowance';
 
 /** A dead socket is noticed when one of these stays without an echo until the next. */
 const PING_INTERVAL_MS = 10_000;
 
-/** One page's socket. */
+/** What may wait for a page that doesn't read. Being introduced to a thousand people takes a tenth of it. */
+const MAX_UNREAD_BYTES = 1_000_000;
+/**
+ * In frames, and one more for each kilobyte. A page that receives a full podium sends a tenth of this
+ * in statistics; after a stall it all comes at once.
+ */
+const INTAKE = { atOnce: 5000, perSecond: 500 };
+
+/** One page's socket. Who floods it or doesn't read is cut off; a page that was only slow comes back. */
 export class Line {
   /** Ms, there and back. */
   roundTrip = 0;
   private pinged: number | null = null;
   private readonly pings: NodeJS.Timeout;
+  private readonly intake = new Allowance(INTAKE);
 
-  constructor(private readonly socket: WebSocket) {
+  constructor(
+    private readonly socket: WebSocket,
+    readonly isProxied: boolean,
+  ) {
     this.pings = setInterval(() => this.ping(), PING_INTERVAL_MS);
-    socket.on('pong', () => this.echo());
+    socket.on('pong', () => this.admits(0) && this.echo());
+    // Its answers wait in the same queue.
+    socket.on('ping', () => this.admits(0) && this.checkReads());
     socket.once('close', () => clearInterval(this.pings));
     this.ping();
+  }
+
+  /** Whether a frame of this size is to be read. */
+  admits(bytes: number): boolean {
+    if (!this.intake.take(1 + bytes / 1000)) this.socket.terminate();
+    return this.isOpen;
   }
 
   answer(id: string, message: object): void {
@@ -36,7 +57,17 @@ export class Line {
   }
 
   send(frame: object): void {
-    if (this.socket.readyState === this.socket.OPEN) this.socket.send(JSON.stringify(frame));
+    if (!this.isOpen) return;
+    this.socket.send(JSON.stringify(frame));
+    this.checkReads();
+  }
+
+  private get isOpen(): boolean {
+    return this.socket.readyState === this.socket.OPEN;
+  }
+
+  private checkReads(): void {
+    if (this.socket.bufferedAmount > MAX_UNREAD_BYTES) this.socket.terminate();
   }
 
   private ping(): void {

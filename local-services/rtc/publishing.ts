@@ -67,7 +67,12 @@ function announce(channel: Channel, seat: Seat, level: Level, isNew = false): vo
 
 function confirm(channel: Channel, seat: Seat, level: Level): void {
   announce(channel, seat, level, true);
-  seat.later(`confirm ${level}`, CONFIRM_AFTER_MS, () => seat.line?.push('ON_PUBLISH_STREAM', {}));
+  seat.later(`confirm ${level}`, CONFIRM_AFTER_MS, () =>
+    seat.line?.push(
+      'ON_PUBLISH_STREAM',
+      seat.line.isProxied ? { proxy: channel.host.settings.publicHost } : {},
+    ),
+  );
 }
 
 /**

@@ -10,7 +10,7 @@ export interface Reply {
   after?(): void;
 }
 
-const isRecord = (value: unknown): value is Message =>
+export const isRecord = (value: unknown): value is Message =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export function parseRecord(text: unknown): Message | null {

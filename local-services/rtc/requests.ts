@@ -10,7 +10,12 @@ import { trafficStats } from './traffic';
 
 type Handler = (channel: Channel, seat: Seat, message: Message) => Reply | Promise<Reply>;
 
-/** What somebody who has a seat may ask. Every other request is answered and changes nothing. */
+const DONE: Reply = { message: {} };
+/** The gateway never gives a receiver less than he asked for. */
+const NO_FALLBACK = 0;
+const OFFER_COST = 5;
+
+/** What somebody who has a seat may ask. Data messages, metadata and layers are not carried here, so they are refused. */
 const HANDLERS: Partial<Record<SignalRequestType, Handler>> = {
   PUBLISH: publish,
   UNPUBLISH: unpublish,
@@ -22,10 +27,23 @@ const HANDLERS: Partial<Record<SignalRequestType, Handler>> = {
   TRAFFIC_STATS: (channel, seat) => ({ message: trafficStats(channel, seat) }),
   GATEWAY_INFO: () => ({ message: { version: '1' } }),
   RENEW_TOKEN: renewToken,
+  PING: () => DONE,
+  // Pages keep to their role by themselves; all are served alike.
+  SET_CLIENT_ROLE: () => DONE,
+  SET_FALLBACK_OPTION: (_channel, _seat, { fallback_type }) =>
+    fallback_type === NO_FALLBACK ? DONE : notOffered(),
 };
 
 export const handlerOf = (type: SignalRequestType): Handler =>
-  (Object.hasOwn(HANDLERS, type) && HANDLERS[type]) || (() => ({ message: {} }));
+  (Object.hasOwn(HANDLERS, type) && HANDLERS[type]) || notOffered;
+
+/** What a request takes of a seat's allowance. Answering an offer is real work. */
+export const costOf = (type: SignalRequestType): number =>
+  type === 'PUBLISH' || type === 'SUBSCRIBE' ? OFFER_COST : 1;
+
+function notOffered(): never {
+  throw new Refusal(ServerErrorCode.ERR_NOT_SUPPORTED_MESSAGE, 'This gateway does not offer that');
+}
 
 function renewToken(channel: Channel, seat: Seat, { token }: Message): Reply {
   const opened = channel.host.tokens.open('rtc', token);

@@ -1,7 +1,12 @@
 import { randomBytes } from 'node:crypto';
+import { Allowance } from './allowance';
+import type { Cipher } from './cipher';
 import type { Kind, Kinds } from './kinds';
 import type { Line } from './line';
 import type { Publications, Subscription } from './media/subscription';
+
+/** Enough to receive a full podium at once, several times over. An offer counts as many. */
+const REQUESTS = { atOnce: 500, perSecond: 50 };
 
 /** One user id in one channel. Who shares his screen has two. */
 export class Seat {
@@ -9,7 +14,11 @@ export class Seat {
   readonly rejoinToken = randomBytes(16).toString('hex');
   /** Null while the page's socket is lost. */
   line: Line | null = null;
-  readonly publications: Publications = {};
+  /** Its media comes from another channel. */
+  readonly isRelayed: boolean = false;
+  /** Stays with the uid when it joins anew. */
+  requests = new Allowance(REQUESTS);
+  publications: Publications = {};
   /** By the publisher's uid. */
   readonly subscriptions = new Map<number, Subscription>();
   /** What the others have been told that this user sends; null is nothing at all. */
@@ -25,8 +34,19 @@ export class Seat {
     /** Of the page: two seats with the same one belong to one person. */
     readonly processId: unknown,
     /** Lower-case name of the video codec that he sends. */
-    readonly codec: string,
+    public codec: string,
+    public cipher: Cipher,
   ) {}
+
+  /** Media passes only between seats with the same settings of encryption. */
+  understands(other: Seat): boolean {
+    return this.cipher === other.cipher;
+  }
+
+  /** What this user sends, as far as the other one is concerned. */
+  announcedTo(other: Seat): Kinds | null {
+    return this.understands(other) ? this.announced : null;
+  }
 
   /** One timer for each purpose; a new one replaces the old. */
   later(purpose: string, ms: number, run: () => void): void {

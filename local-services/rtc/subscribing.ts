@@ -13,6 +13,8 @@ const wanted = ({ audio, video }: Message) => ({ audio: !!audio, video: !!video 
 export async function subscribe(channel: Channel, seat: Seat, message: Message): Promise<Reply> {
   const publisher = channel.seats.get(Number(message.stream_id));
   if (!publisher) throw unusable('that user is not in the channel');
+  if (!publisher.understands(seat))
+    throw new Refusal(ServerErrorCode.ILLEGAL_AES_PASSWORD, 'that user encrypts with other settings');
   const offer = offerText(message.sdp);
   if (offer === null) throw unusable('sdp is the JSON text of an offer');
   const { uid } = publisher;
@@ -40,7 +42,7 @@ export function changeSubscription(channel: Channel, seat: Seat, message: Messag
   const uid = Number(message.stream_id);
   const subscription = seat.subscriptions.get(uid);
   if (subscription) subscription.wanted = wanted(message);
-  subscription?.follow(channel.seats.get(uid)?.publications ?? {});
+  subscription?.follow(channel.publicationsFor(seat, uid));
   return { message: {} };
 }
 
@@ -48,7 +50,7 @@ export function switchStream(channel: Channel, seat: Seat, message: Message): Re
   const uid = Number(message.stream_id);
   const subscription = seat.subscriptions.get(uid);
   if (subscription) subscription.level = message.stream_type === 1 ? 'low' : 'high';
-  subscription?.follow(channel.seats.get(uid)?.publications ?? {});
+  subscription?.follow(channel.publicationsFor(seat, uid));
   return { message: {} };
 }
 

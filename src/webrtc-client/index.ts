@@ -19,10 +19,19 @@ export type { OrvanaRTCClient } from './client/orvana-rtc-client';
 export type { RemoteUser } from './client/remote-user';
 export type { CustomAudioConfig, CustomVideoConfig, ScreenVideoConfig } from './client/track-factory';
 export type {
+  InjectStreamConfig,
+  TranscodingConfig,
+} from './signalling/workers/live-streaming/configuration';
+export type {
+  ChannelMediaInfo,
+  ChannelMediaRelayConfiguration,
+} from './signalling/workers/relay/configuration';
+export type {
   AudioEncoderConfiguration,
   ClientEvents,
   ClientRole,
   ClientRoleOptions,
+  CloudProxyMode,
   CustomReport,
   DisconnectedReason,
   GatewayConnectionState,
@@ -32,6 +41,9 @@ export type {
   MediaKind,
   NetworkQualityStats,
   OptimizationMode,
+  RelayErrorCode,
+  RelayEvent,
+  RelayState,
   RemoteAudioTrackStats,
   RemoteVideoTrackStats,
   RTCStats,

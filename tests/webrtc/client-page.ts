@@ -55,6 +55,8 @@ function installClient(config: ClientConfig): void {
     'media-reconnect-start',
     'media-reconnect-end',
     'token-privilege-did-expire',
+    'crypt-error',
+    'is-using-cloud-proxy',
   ] as const;
   for (const event of events)
     client.on(event, (...args: unknown[]) => {

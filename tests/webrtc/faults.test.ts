@@ -74,6 +74,24 @@ it('sends both pictures of a camera that was published while the line was cut', 
   await expect.poll(states, { timeout: PATIENCE }).toEqual(['connected', 'connected']);
 });
 
+it('mends the small copy of a picture without a word to the application', async () => {
+  const anna = await openClient(services, people);
+  await join(services, anna, 'small', 1);
+  await anna.page.evaluate(() => client.enableDualStream());
+  await publish(anna);
+  for (const stream of ['_lowStream', '_highStream'] as const) {
+    const read = () =>
+      anna.page.evaluate((name) => [client[name]?.pc.ID, client[name]?.connectionState], stream);
+    await expect.poll(read).toContain('connected');
+    const [p2pid] = await read();
+    expect((await toldTo(anna)).join()).not.toContain('media-reconnect');
+    await services.push('rtc', { room: 'small', message: { _type: 'ON_P2P_LOST', _message: { p2pid } } });
+    await expect.poll(read, { timeout: PATIENCE }).not.toContain(p2pid);
+    await expect.poll(read, { timeout: PATIENCE }).toContain('connected');
+  }
+  expect((await toldTo(anna)).slice(-2)).toEqual(['media-reconnect-start 1', 'media-reconnect-end 1']);
+});
+
 it('gives somebody his tracks who subscribed while the line was cut', async () => {
   const { anna } = await call('asked');
   await cut('asked', 1000);

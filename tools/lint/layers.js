@@ -29,6 +29,7 @@ const INNER = {
     'signalling/access',
     'transport',
     'signalling/gateway',
+    'signalling/workers',
     'client',
   ],
   'src/whiteboard': ['contract', 'conversion', 'sync/engine', 'sync/model', 'display', 'ppt', 'sync/room'],

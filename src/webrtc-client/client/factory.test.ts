@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger, LogLevel, SdkParameters } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
+import { scriptHttp } from '../foundation/testing/scripted-http';
 import type { AreaChoice } from './area';
 import type { ClientConfig } from './config';
 import { OrvanaRTC } from './factory';
@@ -39,6 +40,24 @@ describe('createClient', () => {
     expect(told).toContain('relay');
     expect(told).not.toMatch(/anna|treasure/);
   });
+});
+
+it('lets a plug-in report to a service of its own', async () => {
+  const sent = scriptHttp(() => ({}));
+  OrvanaRTC.loadModule({
+    moduleInit({ report }) {
+      report.url = 'https://own.example/events';
+      report.backupUrl = report.url;
+      report.send({ type: 'WORKER_EVENT', data: { lts: 1, said: 'alone' } }, true);
+      report.sendItems([{ type: 'WORKER_EVENT', data: { lts: 2, said: 'listed' } }], true);
+    },
+  });
+  await expect
+    .poll(() => JSON.stringify(sent), { timeout: 15_000 })
+    .toMatch(/own.example.*alone.*own.example.*listed/);
+  expect(reporter.backupUrl).toBe('https://own.example/events');
+  reporter.url = reporter.backupUrl = undefined;
+  vi.unstubAllGlobals();
 });
 
 describe('setArea', () => {

@@ -18,15 +18,12 @@ import {
   onAudioAutoplayFailed,
   type DeviceChangeInfo,
 } from '../media';
+import { ChannelMediaRelayConfiguration } from '../signalling/workers/relay/configuration';
 import { checkAudioTrackIsActive, checkVideoTrackIsActive } from './activity-checks';
 import { setArea } from './area';
 import { probeCapabilities } from './capability-probe';
 import type { ClientConfig } from './config';
-import {
-  createBufferSourceAudioTrack,
-  createChannelMediaRelayConfiguration,
-  processExternalMediaAEC,
-} from './not-offered';
+import { createBufferSourceAudioTrack, processExternalMediaAEC } from './not-offered';
 import { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
 import { checkSystemRequirements, getSupportedCodec } from './system-checks';
@@ -97,7 +94,7 @@ const members = {
   createMicrophoneAudioTrack,
   createCustomAudioTrack,
   createBufferSourceAudioTrack,
-  createChannelMediaRelayConfiguration,
+  createChannelMediaRelayConfiguration: () => new ChannelMediaRelayConfiguration(),
   processExternalMediaAEC,
   setLogLevel: (level: number) => logger.setLogLevel(level),
   enableLogUpload: () => logger.enableLogUpload(),

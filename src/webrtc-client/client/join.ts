@@ -12,14 +12,9 @@ import {
   type Uid,
 } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
-import {
-  chooseServer,
-  configDistribute,
-  getCloudProxyServer,
-  getUserAccount,
-  type GatewayInfo,
-} from '../signalling/access';
+import { chooseServer, configDistribute, getUserAccount, type GatewayInfo } from '../signalling/access';
 import { wrapSecret } from './encryption';
+import { onDemand } from './on-demand';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
 import { newSessionId, startSession } from './session';
@@ -103,7 +98,10 @@ async function enter(
   const retry = client._config.httpRetryConfig ?? DEFAULT_RETRY_CONFIG;
   const joinInfo = await describeJoin(client, request, sid);
   startSession(client, sid, { channel: request.channel, appId: request.appid });
-  await getCloudProxyServer(joinInfo);
+  if (joinInfo.cloudProxyServer !== 'disabled') {
+    const { getCloudProxyServer } = await onDemand(client, import('../signalling/access/cloud-proxy'));
+    await getCloudProxyServer(joinInfo, cancelToken, retry);
+  }
   const { stringUid } = joinInfo;
   if (stringUid && !joinInfo.uid) {
     joinInfo.uid = await getUserAccount(stringUid, joinInfo, cancelToken, retry);
@@ -179,16 +177,17 @@ function onJoined(client: OrvanaRTCClient, { channel }: JoinRequest, uid: number
   setTimeout(() => logger.startUpload(), LOG_UPLOAD_DELAY);
 }
 
-/** Else the others would see the user until the gateway's patience ends. */
+/**
+ * Else the others would see the user until the gateway's patience ends. Not at "beforeunload": that
+ * also comes with a click on a download link, and before a question that the user answers with "stay".
+ */
 function leaveOnUnload(client: OrvanaRTCClient): void {
-  const leave = (event: BeforeUnloadEvent) => {
-    // Somebody asks the user whether to stay.
-    if (event.returnValue) return;
+  const leave = () => {
     void client.leave();
-    logger.info(`[${client._clientId}] auto leave onbeforeunload`);
+    logger.info(`[${client._clientId}] auto leave onpagehide`);
   };
-  globalThis.addEventListener?.('beforeunload', leave);
-  client._undoOnReset.push(() => globalThis.removeEventListener?.('beforeunload', leave));
+  globalThis.addEventListener?.('pagehide', leave);
+  client._undoOnReset.push(() => globalThis.removeEventListener?.('pagehide', leave));
 }
 
 /** Leaves an aborted join to the leave that has aborted it. A gateway that ended it has reset the client. */

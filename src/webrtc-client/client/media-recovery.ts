@@ -12,7 +12,8 @@ export function watchMedia(client: OrvanaRTCClient, connection: P2PConnectionFac
   connection.on('p2p-lost', () => void recoverMedia(client, connection));
   connection.on('connection-state-change', (state) => {
     const uid = connection.getUserId();
-    if (!isKept(client, connection)) return;
+    // The small copy comes and goes with the stream itself, which has told it already.
+    if (!isKept(client, connection) || connection === client._lowStream) return;
     if (state === 'connecting') client.emit(ClientEvent.MEDIA_RECONNECT_START, uid);
     if (state === 'connected') client.emit(ClientEvent.MEDIA_RECONNECT_END, uid);
   });

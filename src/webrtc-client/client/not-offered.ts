@@ -11,16 +11,6 @@ const notSupported = (what: string): never => {
 const refuse = (client: OrvanaRTCClient | null, name: keyof typeof ApiName, what: string): Promise<never> =>
   reported(client, name, undefined, async () => notSupported(what));
 
-export const startProxyServer = (client: OrvanaRTCClient) =>
-  refuse(client, 'START_PROXY_SERVER', 'cloud proxy');
-
-export const liveStreaming = (client: OrvanaRTCClient, name: keyof typeof ApiName) =>
-  refuse(client, name, 'live streaming');
-
-export const mediaRelay = (client: OrvanaRTCClient, name: keyof typeof ApiName) =>
-  refuse(client, name, 'media relay');
-
 export const createBufferSourceAudioTrack = () =>
   refuse(null, 'CREATE_BUFFER_AUDIO_TRACK', 'track of an audio file');
-export const createChannelMediaRelayConfiguration = () => notSupported('media relay');
 export const processExternalMediaAEC = () => notSupported("echo cancellation but the browser's");

@@ -29,6 +29,13 @@ import {
 } from '../foundation';
 import type { LocalTrack, RemoteAudioTrack, RemoteVideoTrack } from '../media';
 import { GatewayClient } from '../signalling/gateway';
+import type {
+  InjectStreamConfig,
+  TranscodingConfig,
+} from '../signalling/workers/live-streaming/configuration';
+import type { LiveStreamingClient } from '../signalling/workers/live-streaming/live-streaming-client';
+import type { ChannelMediaRelayConfiguration } from '../signalling/workers/relay/configuration';
+import type { ChannelMediaRelayClient } from '../signalling/workers/relay/relay-client';
 import { StatsCollector } from '../transport';
 import type { ClientConfig } from './config';
 import { setUpClient } from './construction';
@@ -36,7 +43,7 @@ import * as dataMessages from './data-messages';
 import * as dualStream from './dual-stream';
 import { joinChannel } from './join';
 import { leaveChannel } from './leave';
-import * as notOffered from './not-offered';
+import { onDemand } from './on-demand';
 import * as publishing from './publish';
 import type { RemoteUser } from './remote-user';
 import * as settings from './settings';
@@ -46,6 +53,9 @@ import { enableVolumeIndicator } from './volume-indicator';
 type Events = ClientEvents<RemoteUser>;
 
 const CLIENT_ID_DIGITS = 5;
+
+const liveStreaming = (client: OrvanaRTCClient) => onDemand(client, import('./live-streaming'));
+const mediaRelay = (client: OrvanaRTCClient) => onDemand(client, import('./media-relay'));
 
 /**
  * One presence in one channel. Fields that begin with an underscore belong to the files of this
@@ -87,6 +97,11 @@ export class OrvanaRTCClient extends SdkEventEmitter<Events> {
   /** What the application chose for each user; told again after a reconnection. */
   readonly _remoteStreamTypeCacheMap = new Map<Uid, RemoteStreamType>();
   readonly _streamFallbackTypeCacheMap = new Map<Uid, 0 | 1 | 2>();
+
+  _liveRawStreamingClient?: LiveStreamingClient;
+  _liveTranscodeStreamingClient?: LiveStreamingClient;
+  _injectStreamingClient?: LiveStreamingClient;
+  _channelMediaRelayClient?: ChannelMediaRelayClient;
 
   // Settings. They outlive a join.
   _turnServer: TurnServerConfig = { servers: [], mode: 'auto' };
@@ -202,8 +217,12 @@ export class OrvanaRTCClient extends SdkEventEmitter<Events> {
     settings.setTurnServer(this, turnServers);
   }
 
-  startProxyServer(): Promise<never> {
-    return notOffered.startProxyServer(this);
+  /**
+   * Before a join: all goes through the network's own proxy. Media takes a relay: in mode "normal" over
+   * UDP or TCP, "443only" port 443, "proxy3" UDP; "proxy4" (TCP) and "proxy5" (TLS) only when it must.
+   */
+  startProxyServer(mode?: Exclude<CloudProxyMode, 'disabled'>): void {
+    settings.startProxyServer(this, mode);
   }
 
   stopProxyServer(): void {
@@ -237,36 +256,41 @@ export class OrvanaRTCClient extends SdkEventEmitter<Events> {
     return this._statsCollector.getRTCStats();
   }
 
-  startLiveStreaming(): Promise<never> {
-    return notOffered.liveStreaming(this, 'START_LIVE_STREAMING');
+  /** Pushes to a CDN: the client's own stream, or with `transcoding` the channel as one picture. */
+  async startLiveStreaming(url: string, transcoding?: boolean): Promise<void> {
+    return (await liveStreaming(this)).startLiveStreaming(this, url, transcoding);
   }
 
-  setLiveTranscoding(): Promise<never> {
-    return notOffered.liveStreaming(this, 'SET_LIVE_TRANSCODING');
+  async setLiveTranscoding(config: TranscodingConfig): Promise<void> {
+    return (await liveStreaming(this)).setLiveTranscoding(this, config);
   }
 
-  stopLiveStreaming(): Promise<never> {
-    return notOffered.liveStreaming(this, 'STOP_LIVE_STREAMING');
+  async stopLiveStreaming(url: string): Promise<void> {
+    return (await liveStreaming(this)).stopLiveStreaming(this, url);
   }
 
-  addInjectStreamUrl(): Promise<never> {
-    return notOffered.liveStreaming(this, 'ADD_INJECT_STREAM_URL');
+  /** Brings the stream at this address into the channel. */
+  async addInjectStreamUrl(url: string, config?: Partial<InjectStreamConfig>): Promise<void> {
+    return (await liveStreaming(this)).addInjectStreamUrl(this, url, config);
   }
 
-  removeInjectStreamUrl(): Promise<never> {
-    return notOffered.liveStreaming(this, 'REMOVE_INJECT_STREAM_URL');
+  /** The oldest one. */
+  async removeInjectStreamUrl(): Promise<void> {
+    return (await liveStreaming(this)).removeInjectStreamUrl(this);
   }
 
-  startChannelMediaRelay(): Promise<never> {
-    return notOffered.mediaRelay(this, 'START_CHANNEL_MEDIA_RELAY');
+  /** Shows a user of one channel in others. After a failure the next start needs a stop first. */
+  async startChannelMediaRelay(configuration: ChannelMediaRelayConfiguration): Promise<void> {
+    return (await mediaRelay(this)).startChannelMediaRelay(this, configuration);
   }
 
-  updateChannelMediaRelay(): Promise<never> {
-    return notOffered.mediaRelay(this, 'UPDATE_CHANNEL_MEDIA_RELAY');
+  /** Changes the destinations. */
+  async updateChannelMediaRelay(configuration: ChannelMediaRelayConfiguration): Promise<void> {
+    return (await mediaRelay(this)).updateChannelMediaRelay(this, configuration);
   }
 
-  stopChannelMediaRelay(): Promise<never> {
-    return notOffered.mediaRelay(this, 'STOP_CHANNEL_MEDIA_RELAY');
+  async stopChannelMediaRelay(): Promise<void> {
+    return (await mediaRelay(this)).stopChannelMediaRelay(this);
   }
 
   /** At most 1024 bytes. */

@@ -11,6 +11,7 @@ import {
   OrvanaRTCError,
   type ClientRole,
   type ClientRoleOptions,
+  type CloudProxyMode,
   type CustomReport,
   type TurnServerEntry,
   type Uid,
@@ -21,6 +22,7 @@ import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
 
 const ROLES = ['audience', 'host'] as const;
+const CLOUD_PROXY_MODES = ['normal', '443only', 'proxy3', 'proxy4', 'proxy5'] as const;
 const LAYERS = [0, 1, 2, 3];
 const MAX_TOKEN_LENGTH = 2047;
 
@@ -112,6 +114,17 @@ export const setTurnServer = (client: OrvanaRTCClient, turnServers: TurnServers)
     client._turnServer = { servers: relays, mode: 'manual' };
     logger.info(`[${client._clientId}] Set turnserver success.`);
   });
+
+export function startProxyServer(client: OrvanaRTCClient, mode: CloudProxyMode = 'normal'): void {
+  checkValidEnum(mode, 'mode', CLOUD_PROXY_MODES);
+  reported(client, 'START_PROXY_SERVER', [mode], () => {
+    checkBeforeJoin(client, 'Start proxy server before join channel');
+    if (client._proxyServer || client._turnServer.servers.length)
+      throw refuse('You have already set the proxy');
+    client._cloudProxyServerMode = mode;
+    logger.info(`[${client._clientId}] set cloud proxy server mode to`, mode);
+  });
+}
 
 export const stopProxyServer = (client: OrvanaRTCClient): void =>
   reported(client, 'STOP_PROXY_SERVER', undefined, () => {

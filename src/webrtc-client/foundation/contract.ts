@@ -3,6 +3,7 @@
  * face; whoever needs nothing but the face takes it from here.
  */
 import type { ChooseServerReply, ServerPushes, SignalRequestType, TrafficStats } from '../../wire/rtc';
+import type { RelayFailure } from '../../wire/rtc-workers';
 import type { Question, SdkEventEmitter } from './emitter';
 import type { OrvanaRTCError } from './errors';
 import type { StatsUploadKind, TrackHint } from './enums';
@@ -370,6 +371,17 @@ export interface GatewayClientFace extends SdkEventEmitter<GatewayEvents> {
   renewToken(token: string): Promise<unknown>;
 }
 
+// The relay into other channels
+
+export type RelayState = `RELAY_STATE_${'IDLE' | 'CONNECTING' | 'RUNNING' | 'FAILURE'}`;
+export type RelayErrorCode = 'RELAY_OK' | 'SERVER_CONNECTION_LOST' | RelayFailure;
+export type RelayEvent =
+  | 'NETWORK_CONNECTED'
+  | 'PACKET_JOINED_SRC_CHANNEL'
+  | 'PACKET_JOINED_DEST_CHANNEL'
+  | 'PACKET_SENT_TO_DEST_CHANNEL'
+  | 'PACKET_UPDATE_DEST_CHANNEL';
+
 // The client
 
 export type UserInfoUpdate =
@@ -396,5 +408,11 @@ export interface ClientEvents<User = RemoteUserFace> {
   'stream-type-changed': [uid: Uid, streamType: RemoteStreamType];
   'crypt-error': [];
   'is-using-cloud-proxy': [isUsing: boolean];
+  'live-streaming-error': [url: string, error: OrvanaRTCError];
+  'live-streaming-warning': [url: string, warning: OrvanaRTCError];
+  /** 0: the stream is in the channel. 5: it was removed. 1, 2, 3 and 10: it has failed. */
+  'inject-status-change': [status: number, uid: number, url: string];
+  'media-relay-state': [state: RelayState, errorCode: RelayErrorCode];
+  'media-relay-progress': [event: RelayEvent];
   error: [error: { reason: unknown }];
 }

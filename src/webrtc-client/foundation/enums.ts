@@ -19,6 +19,11 @@ export const ClientEvent = {
   STREAM_TYPE_CHANGED: 'stream-type-changed',
   CRYPT_ERROR: 'crypt-error',
   IS_USING_CLOUD_PROXY: 'is-using-cloud-proxy',
+  LIVE_STREAMING_ERROR: 'live-streaming-error',
+  LIVE_STREAMING_WARNING: 'live-streaming-warning',
+  INJECT_STATUS_CHANGE: 'inject-status-change',
+  MEDIA_RELAY_STATE: 'media-relay-state',
+  MEDIA_RELAY_PROGRESS: 'media-relay-progress',
   ERROR: 'error',
 } as const;
 

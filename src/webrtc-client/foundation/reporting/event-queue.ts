@@ -92,7 +92,8 @@ export class EventQueue {
     return `${httpBase(host)}:${reportPort}${path}`;
   }
 
-  private sendItems(list: ReportItem[], isKey: boolean): void {
+  /** Takes one batch off the list and posts it. */
+  sendItems(list: ReportItem[], isKey: boolean): void {
     const items = list.splice(0, BATCH_EVENTS);
     if (!items.length) return;
     for (const { data } of items) data.lts = this.distinctTime(Number(data.lts));

@@ -5,13 +5,14 @@ import { VERSION } from '../version';
 import {
   type ApiInvokeHandle,
   ApiInvokeReports,
+  type ApiInvokeRecord,
   type ApiInvokeRequest,
   type ReportingClient,
 } from './api-invoke';
 import { batchOf, EventQueue } from './event-queue';
 import { toJson } from './json';
 import { logger } from './logger';
-import { ReportEventId, ReportEventType, type ReportFields } from './report-items';
+import { ReportEventId, ReportEventType, type ReportFields, type ReportItem } from './report-items';
 import { ReportSessions } from './sessions';
 import { splitWorkerEvent } from './worker-event';
 
@@ -49,11 +50,21 @@ export class SdkEventReporter {
   }
 
   /** A plug-in may bring a report service of its own: full addresses of the first and the second try. */
+  get url(): string | undefined {
+    return this.queue.url;
+  }
   set url(address: string | undefined) {
     this.queue.url = address;
   }
+  get backupUrl(): string | undefined {
+    return this.queue.backupUrl;
+  }
   set backupUrl(address: string | undefined) {
     this.queue.backupUrl = address;
+  }
+
+  get proxyServer(): string | undefined {
+    return this.queue.proxyServer;
   }
 
   /** Without a host: reports go out directly again. */
@@ -64,6 +75,21 @@ export class SdkEventReporter {
 
   reportApiInvoke(sid: string | null, request: ApiInvokeRequest, throttleMs?: number): ApiInvokeHandle {
     return this.apiInvokes.open(sid, request, throttleMs);
+  }
+
+  /** False when the record is not wanted or has to wait for a session. */
+  sendApiInvoke(record: ApiInvokeRecord): boolean {
+    return this.apiInvokes.send(record);
+  }
+
+  /** A key event goes out at once, another one with the next batch. */
+  send(item: ReportItem, isKey = false): void {
+    this.queue.send(item, isKey);
+  }
+
+  /** Takes one batch off the list and posts it; what no host takes returns to the list. */
+  sendItems(list: ReportItem[], isKey = false): void {
+    this.queue.sendItems(list, isKey);
   }
 
   /** Posts a batch, or the raw bytes of a plug-in. */
@@ -219,6 +245,35 @@ export class SdkEventReporter {
       isDual: isdual,
       success: succ,
     });
+  }
+
+  requestProxyAppCenter(
+    sid: string,
+    event: Outcome & { APAddr: string; workerManagerList: string | null; response: string },
+  ): void {
+    const { APAddr, workerManagerList, response } = event;
+    this.tellOutcome(sid, ReportEventType.REQUEST_PROXY_APPCENTER, event, {
+      eventType: ReportEventId.REQUEST_PROXY_APPCENTER,
+      APAddr,
+      workerManagerList,
+      response,
+    });
+  }
+
+  requestProxyWorkerManager(
+    sid: string,
+    event: Outcome & { workerManagerAddr: string; response: string },
+  ): void {
+    const { workerManagerAddr, response } = event;
+    this.tellOutcome(sid, ReportEventType.REQUEST_PROXY_WORKER_MANAGER, event, {
+      eventType: ReportEventId.REQUEST_PROXY_WORKER_MANAGER,
+      workerManagerAddr,
+      response,
+    });
+  }
+
+  joinWebProxyAP(sid: string, record: ReportFields): void {
+    this.tell(sid, ReportEventType.JOIN_WEB_PROXY_AP, record);
   }
 
   peerPublishStatus(

@@ -2,7 +2,7 @@ import { localServices } from '../../../wire/settings';
 import { ErrorCode, OrvanaRTCError } from '../../foundation/errors';
 import { logger } from '../../foundation/reporting/logger';
 
-export function edgeDomains(): { primary: string; secondary: string } {
+function edgeDomains(): { primary: string; secondary: string } {
   const { edgeDomain: primary, secondaryEdgeDomain: secondary = primary } = localServices();
   return { primary, secondary };
 }

@@ -1,4 +1,5 @@
 import { PacketUri } from '../../../wire/rtc';
+import { WorkerService } from '../../../wire/rtc-workers';
 import { wsBase } from '../../../wire/scheme';
 import type { JoinInfo } from '../../foundation/contract';
 import { ErrorCode, type ErrorData, OrvanaRTCError } from '../../foundation/errors';
@@ -7,7 +8,7 @@ import { SdkParameters } from '../../foundation/parameters';
 import { reporter } from '../../foundation/reporting/event-reporter';
 import { firstFulfilled, type RetryConfig, runWithRetry } from '../../foundation/retry';
 import { VERSION } from '../../foundation/version';
-import { edgeDomains } from './edge-address';
+import { certifiedHost } from './edge-address';
 import { accessPointUrl, type AccessRequest, askAccessPoint, firstHosts } from './request';
 
 const ALLOCATED = 200;
@@ -51,10 +52,7 @@ function readAllocation(reply: AllocationReply, task: string, responseTime?: num
   if (code !== ALLOCATED)
     return refuse(`${task} app center error, code: ${code}, reason: ${reason}`, details);
   if (!servers.length) return refuse(`${task} app center empty server`, details);
-  const { primary } = edgeDomains();
-  const addressList = servers.map(
-    ({ address, wss }) => `${wsBase(`${address.replaceAll('.', '-')}.edge.${primary}`)}:${wss}`,
-  );
+  const addressList = servers.map(({ address, wss }) => `${wsBase(certifiedHost(address))}:${wss}`);
   return { addressList, workerToken, vid };
 }
 
@@ -145,7 +143,7 @@ function relayBody({ sid, appId, token, cname, uid }: JoinInfo) {
     requestId: sequence,
     seq: sequence,
   };
-  return { service_name: 'tele_channel', json_body: JSON.stringify(request) };
+  return { service_name: WorkerService.relay, json_body: JSON.stringify(request) };
 }
 
 /** Workers that relay media into other channels. All access points are asked at once. */

@@ -8,6 +8,7 @@ import { reporter } from '../../foundation/reporting/event-reporter';
 import { logger, LogLevel } from '../../foundation/reporting/logger';
 import { applyAreas } from './areas';
 import { chooseServer } from './choose-server';
+import { getCloudProxyServer } from './cloud-proxy';
 import { ConfigDistribute } from './config-distribute';
 import { requestEdgeAllocation } from './edge-allocation';
 import { testJoin } from './test-join';
@@ -52,7 +53,11 @@ test('a stranger is refused', async () => {
 });
 
 test('what is not offered is refused, and reports are taken', async () => {
-  await expect(requestEdgeAllocation('push', testJoin(), cancelToken, {})).rejects.toThrow('not offered');
+  await expect(requestEdgeAllocation('push', testJoin(), cancelToken, {})).rejects.toThrow('no such service');
+  for (const cloudProxyServer of ['normal', '443only', 'proxy3'] as const)
+    await expect(getCloudProxyServer(testJoin({ cloudProxyServer }), cancelToken, {})).rejects.toThrow(
+      'CAN_NOT_GET_PROXY_SERVER',
+    );
   const report = { reportId: '1', category: 'c', event: 'e', label: 'l', value: 1 };
   await reporter.sendCustomReportMessage('s', [report]);
 });

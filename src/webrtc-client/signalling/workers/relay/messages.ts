@@ -1,0 +1,51 @@
+import { ErrorCode, OrvanaRTCError } from '../../../foundation';
+import type { ChannelMediaInfo, ChannelMediaRelayConfiguration } from './configuration';
+
+export type RelayMessageType =
+  | 'StopPacketTransfer'
+  | 'SetSdkProfile'
+  | 'SetSourceChannel'
+  | 'SetSourceUserId'
+  | 'SetDestChannel'
+  | 'StartPacketTransfer'
+  | 'Reconnect'
+  | 'UpdateDestChannel';
+
+function sourceOf(configuration?: ChannelMediaRelayConfiguration): ChannelMediaInfo {
+  const source = configuration?.getSrcChannelMediaInfo();
+  if (!source) throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'can not find source config');
+  return source;
+}
+
+function destinationsOf(appId: string, configuration?: ChannelMediaRelayConfiguration) {
+  if (!configuration) throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'can not find dest config');
+  const all = [...configuration.getDestChannelMediaInfo().values()];
+  return {
+    channelName: all.map(({ channelName }) => channelName),
+    uid: all.map(({ uid }) => String(uid)),
+    token: all.map(({ token }) => token || appId),
+  };
+}
+
+/** What a message of this type asks of the worker. */
+export function clientRequestOf(
+  command: RelayMessageType,
+  appId: string,
+  configuration?: ChannelMediaRelayConfiguration,
+): { command: RelayMessageType; [field: string]: unknown } {
+  switch (command) {
+    case 'SetSdkProfile':
+      return { command, type: 'multi_channel' };
+    case 'SetSourceChannel': {
+      const { channelName, token } = sourceOf(configuration);
+      return { command, uid: '0', channelName, token: token || appId };
+    }
+    case 'SetSourceUserId':
+      return { command, uid: String(sourceOf(configuration).uid) };
+    case 'SetDestChannel':
+    case 'UpdateDestChannel':
+      return { command, ...destinationsOf(appId, configuration) };
+    default:
+      return { command };
+  }
+}
