@@ -1,9 +1,6 @@
 import { BizLogger } from './biz-logger';
 
 declare global {
-  /** Set by an embedded-browser client around the page. */
-  // eslint-disable-next-line no-var
-  var orvanaBridge: unknown;
   /** The desktop shell's native media engine. */
   // eslint-disable-next-line no-var
   var rtcEngine: unknown;

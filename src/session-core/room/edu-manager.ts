@@ -93,7 +93,7 @@ export class EduManager extends Emitter<EduManagerEvents> {
   /** Keeps the page's console lines from here on. */
   static enableDebugLog(enable: boolean): void {
     EduManager.enable = enable;
-    if (enable) EduLogger.init();
+    if (enable) EduLogger.init(appRecord.appId);
   }
 
   static useDesktopEngine(): void {
