@@ -68,7 +68,7 @@ export function settingsScript({ settings, rsa }: Host): string {
     chunkPort: settings.chunkPort,
     appId: settings.appId,
     edgeDomain: 'localhost',
-    logSalt: 'local',
+    logSalt: settings.logSalt,
     rsaPublicKey: rsa.publicKey,
   };
   return `globalThis.LOCAL_SERVICES = ${JSON.stringify(record)};\n`;

@@ -8,6 +8,7 @@ import { createClassroom, type ClassroomService } from './classroom';
 import type { Controlled } from './control';
 import { claimFolder } from './data-folder';
 import { createConversions, type Conversions } from './files/conversion';
+import { createLogs } from './files/logs';
 import { createResources } from './files/resources';
 import { createStorage } from './files/storage';
 import { createHost, settingsScript, type Host } from './host';
@@ -63,6 +64,7 @@ function createServices(host: Host, sockets: Set<WebSocket>, conversions: Conver
     board,
     conversions,
     files,
+    createLogs(host, files.storage),
     createResources(host, { classrooms: classroom.classrooms, board, storage: files.storage, conversions }),
   ];
   if (!host.settings.test) return services;

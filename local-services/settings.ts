@@ -33,6 +33,10 @@ export interface Settings {
   closeDelaySeconds: number;
   /** "mark" only sets the room's record state, for tests of the screens. */
   recording: 'off' | 'mark';
+  /** Opens the list of recordings to a host's server, as Basic authorization. */
+  restToken: string | null;
+  /** Signs the requests for a log upload; pages get it from here. */
+  logSalt: string;
   /** The command that converts documents and draws charts; null when it is switched off. */
   officeProgram: string | null;
   maxUploadMb: number;
@@ -133,6 +137,8 @@ export function readSettings(env: Environment = {}, options: string[] = []): Set
     podiumLimit: whole(env, 'PODIUM_LIMIT', 16, 1000),
     closeDelaySeconds: whole(env, 'CLOSE_DELAY_SECONDS', 600, MAX_SECONDS),
     recording,
+    restToken: env.REST_TOKEN || null,
+    logSalt: env.LOG_SALT || 'local',
     officeProgram: env.OFFICE_PROGRAM === 'off' ? null : env.OFFICE_PROGRAM || 'soffice',
     maxUploadMb: whole(env, 'MAX_UPLOAD_MB', 500, MAX_UPLOAD_MB),
     storageVendor: storageVendor(env.STORAGE_VENDOR || '1'),

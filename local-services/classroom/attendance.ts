@@ -1,4 +1,4 @@
-import { ReplyCode, Role, RoomType, type SceneRole } from '../../src/wire/rest';
+import { ReplyCode, Role, RoomType, sceneRole, type SceneRole } from '../../src/wire/rest';
 import { RoomCommand, type UserRecord } from '../../src/wire/room';
 import { isPodiumFull } from './hands-up';
 import { liveStreams, userRecord, type Member } from './member';
@@ -26,6 +26,9 @@ export function roleOf(scene: unknown): Role | null {
 
 function isFull(room: Room, userUuid: string, role: Role): boolean {
   const others = room.present().filter((m) => m.role === role && m.userUuid !== userUuid).length;
+  // A room's configuration may lower a limit, never raise it.
+  const { limit = -1 } = room.roleConfig[sceneRole(role, room.type)] ?? {};
+  if (limit >= 0 && others >= limit) return true;
   if (role === Role.teacher) return others >= 1;
   return role === Role.student && others >= SEATS[room.type];
 }
@@ -65,7 +68,12 @@ export function depart(room: Room, member: Member, departure: 1 | 2, by = member
   member.present = false;
   member.departure = departure;
   member.updateTime = room.now();
-  announceUsers(room, [], [{ ...userRecord(member, room.type), muteChat: 0, streams: ended }], by);
+  announceUsers(
+    room,
+    [],
+    [{ ...userRecord(member, room.type), muteChat: member.muteChat, streams: ended }],
+    by,
+  );
   leaveHandsUp(room, member, by);
 }
 
@@ -86,13 +94,17 @@ export function comeBack(room: Room, member: Member): void {
 export function reportDevice(room: Room, member: Member, camera: unknown): void {
   member.properties = { ...member.properties, camera };
   member.updateTime = room.now();
-  announceUsers(room, [{ ...userRecord(member, room.type), muteChat: 0 }], [], member);
+  announceUsers(room, [{ ...userRecord(member, room.type), muteChat: member.muteChat }], [], member);
 }
 
 function appear(room: Room, member: Member): void {
   member.present = true;
   member.updateTime = room.now();
-  const record = { ...userRecord(member, room.type), muteChat: 0 as const, streams: liveStreams(member) };
+  const record = {
+    ...userRecord(member, room.type),
+    muteChat: member.muteChat,
+    streams: liveStreams(member),
+  };
   announceUsers(room, [record], [], member);
 }
 

@@ -105,6 +105,13 @@ export class Classrooms implements ChannelWatcher {
     this.mediaEnds.add(timer);
   }
 
+  /** The member says that it goes: it needn't be waited for. */
+  leave(room: Room, member: Member): void {
+    this.stopAwaiting(member);
+    this.depart(room, member);
+    this.afterReply(() => this.neighbours.channels.putOut(room.uuid, member.userUuid));
+  }
+
   /** Removed by a teacher, and not let in again since. */
   hasRemoved(roomUuid: string, user: string): boolean {
     return this.rooms.get(roomUuid)?.members.get(user)?.admitted === false;

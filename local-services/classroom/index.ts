@@ -8,6 +8,7 @@ import { checkInRoutes } from '../rest/check-in';
 import { pushToRoom } from '../rest/control';
 import { educationRoutes } from '../rest/education';
 import { handsUpRoutes } from '../rest/hands-up';
+import { libraryRoutes } from '../rest/library';
 import { Rights } from '../rest/rights';
 import { entryRoutes } from '../rest/entry';
 import { streamRoutes } from '../rest/streams';
@@ -40,6 +41,7 @@ export function createClassroom(
     educationRoutes(host, classrooms, rights),
     handsUpRoutes(rights),
     chatRoutes(rights, messaging),
+    libraryRoutes({ host, classrooms, rights, channels: messaging, boards }),
     accessRoutes(host, messaging),
   ];
   return {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { ClassPhase } from '../../src/wire/rest';
-import { CauseCommand, RoomCommand, type ChatData } from '../../src/wire/room';
+import { ClassPhase, Role } from '../../src/wire/rest';
+import { CauseCommand, RoomCommand, type ChatData, type MediaMute } from '../../src/wire/room';
 import { personOf, type Member } from './member';
 import type { Room } from './room';
 
@@ -49,13 +49,25 @@ export function keepSchedule(room: Room): number | null {
 }
 
 export function muteChat(room: Room, muted: 0 | 1, by: Member): void {
+  muteRoles(room, { audience: muted, broadcaster: muted }, by);
+}
+
+export function muteRoles(room: Room, roles: Partial<MediaMute>, by: Member): void {
   const { muteVideo, muteAudio } = room.state;
-  const chat = { ...room.state.muteChat, audience: muted, broadcaster: muted };
+  const chat = { ...room.state.muteChat, ...roles };
   room.state = { ...room.state, muteChat: chat };
   room.announce(RoomCommand.chatMute, { muteChat: chat, muteVideo, muteAudio, ...room.operated(by) });
 }
 
-export const isChatMuted = (room: Room): boolean => room.state.muteChat.audience === 1;
+/** As the clients read it: either of the students' roles stands for both. */
+export const isChatMuted = ({ state: { muteChat } }: Room): boolean =>
+  muteChat.audience === 1 || muteChat.broadcaster === 1;
+
+export function mayChat(room: Room, member: Member): boolean {
+  if (member.muteChat) return false;
+  if (member.role === Role.teacher) return !room.state.muteChat.host;
+  return member.role !== Role.student || !isChatMuted(room);
+}
 
 /** What was said, with the number of its room message. */
 export function say(room: Room, by: Member, message: string): ChatData {
@@ -87,6 +99,8 @@ export function reward(room: Room, changes: { userUuid: string; change: number }
 }
 
 export function setRecording(room: Room, recording: 0 | 1, by: Member): void {
+  if (recording > room.recording) room.recordings.push({ recordId: randomUUID(), startTime: room.now() });
+  if (recording < room.recording) room.recordings.at(-1)!.endTime = room.now();
   room.recording = recording;
   room.announceProperties(['record'], by);
 }

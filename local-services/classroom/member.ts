@@ -20,6 +20,10 @@ export interface Member {
   readonly given: Set<string>;
   readonly streams: Map<string, StreamRecord>;
   properties: Record<string, unknown>;
+  /** Muted by name, whatever holds for its role. */
+  muteChat: 0 | 1;
+  /** The stream uuid that the service shares its screen under, once it was asked for. */
+  screenUuid?: string;
   updateTime: number;
 }
 
@@ -35,6 +39,7 @@ export const newMember = (userUuid: string, userName: string, role: Role): Membe
   given: new Set(),
   streams: new Map(),
   properties: {},
+  muteChat: 0,
   updateTime: 0,
 });
 

@@ -1,4 +1,4 @@
-import { ClassPhase, Role, RoomType } from '../../src/wire/rest';
+import { ClassPhase, Role, RoomType, type Group, type Recording, type RoleConfig } from '../../src/wire/rest';
 import {
   RoomCommand,
   type Cause,
@@ -27,7 +27,11 @@ interface MessageData {
   [RoomCommand.users]: UsersData;
   [RoomCommand.stream]: StreamData;
   [RoomCommand.streams]: StreamsData;
-  /** Only tests send it. */
+  [RoomCommand.propertiesByPath]: PropertiesData;
+  [RoomCommand.userState]: UserRecord & Operated;
+  [RoomCommand.userBatch]: UserRecord & Operated;
+  [RoomCommand.boardState]: { followMode: number } & Operated;
+  [RoomCommand.boardUsers]: { userUuid: string; grantPermission: 0 | 1 }[];
   [RoomCommand.custom]: object;
 }
 
@@ -102,6 +106,15 @@ export class Room {
   readonly extensionApps = new Map<string, Record<string, unknown>>();
   readonly privateSpeeches = new Map<string, PrivateSpeech | 'deleted'>();
 
+  takesHands = true;
+  groups: Group[] = [];
+  /** What a host keeps among the properties; the class gives it no meaning. */
+  hostProperties: Record<string, unknown> = {};
+
+  roleConfig: RoleConfig = {};
+  readonly recordings: Recording[] = [];
+  readonly boardRecord = { follow: 0, grantUsers: new Set<string>() };
+
   private nextStream = FIRST_STREAM;
 
   constructor(
@@ -169,8 +182,16 @@ export class Room {
   properties(): RoomProperties {
     const listOf = (uuids: string[]) => uuids.map((userUuid) => ({ userUuid }));
     return {
+      ...this.hostProperties,
+      ...(this.groups.length > 0 && { groups: this.groups }),
       record: { state: this.recording },
-      processes: { handsUp: { progress: listOf(this.raisedHands), accepted: listOf(this.podium) } },
+      processes: {
+        handsUp: {
+          progress: listOf(this.raisedHands),
+          accepted: listOf(this.podium),
+          ...(!this.takesHands && { enabled: 0 }),
+        },
+      },
       students: Object.fromEntries(this.students),
       reward: { room: this.rewardTotal, config: { roomLimit: 100 } },
       extApps: Object.fromEntries(this.extensionApps),
@@ -200,7 +221,7 @@ export class Room {
       .filter((member) => member.present || member.updateTime > since)
       .map((member) => ({
         ...userRecord(member, this.type),
-        isChatAllowed: 0 as const,
+        isChatAllowed: member.muteChat,
         streams: [...member.streams.values()].filter((s) => s.state === 1 || s.updateTime > since),
       }));
   }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { ReplyCode, Role } from '../../src/wire/rest';
+import { ReplyCode } from '../../src/wire/rest';
 import type { PeerMessage } from '../../src/wire/room';
-import { isChatMuted, say } from '../classroom/lesson';
+import { mayChat, say } from '../classroom/lesson';
 import { personOf } from '../classroom/member';
 import type { Room, Said } from '../classroom/room';
 import { Refusal, type Router } from '../http';
@@ -30,7 +30,7 @@ function history(room: Room, from: number, newestFirst: boolean): object {
   return { list: rest.slice(0, PAGE).map(historyEntry), ...(next && { nextId: next.sequence }) };
 }
 
-const peerMessage = ({ room, by }: Acting, message: string): PeerMessage => ({
+export const peerMessage = ({ room, by }: Acting, message: string): PeerMessage => ({
   cmd: 1,
   version: 1,
   requestId: randomUUID(),
@@ -56,8 +56,7 @@ export const chatRoutes = (rights: Rights, channels: Channels) => (router: Route
   router.on('POST', `${EDU_ROOM}/from/:user/chat`, (call) => {
     rights.self(call);
     const { room, by } = rights.member(call);
-    if (by.role === Role.student && isChatMuted(room))
-      throw new Refusal(ReplyCode.notAllowed, 'The chat is muted');
+    if (!mayChat(room, by)) throw new Refusal(ReplyCode.notAllowed, 'The chat is muted');
     const { message, messageId, sensitiveWords } = say(room, by, messageOf(call.body));
     return { message, messageId, sensitiveWords };
   });

@@ -26,7 +26,7 @@ const entryReply = (host: Host, room: Room, member: Member) => ({
     userToken: host.tokens.sign('user', { room: room.uuid, user: member.userUuid }),
     rtmToken: host.tokens.sign('rtm', { user: member.userUuid }),
     rtcToken: rtcToken(host, room, member.streamUuid),
-    muteChat: 0,
+    muteChat: member.muteChat,
     userProperties: member.properties,
     streams: [],
   },

@@ -18,6 +18,7 @@ function studentNamed(room: Room, uuid: unknown): Member {
 export const handsUpRoutes = (rights: Rights) => (router: Router) => {
   router.on('POST', `${PROCESS}/progress`, (call) => {
     const { room, by } = rights.student(call);
+    if (!room.takesHands) throw new Refusal(ReplyCode.notAllowed, 'No hands are taken now');
     if (isPodiumFull(room)) throw new Refusal(ReplyCode.podiumFullForStudent, 'The podium is full');
     raiseHand(room, by);
   });

@@ -11,7 +11,7 @@ import type { Rights } from './rights';
 
 const STREAM = `${SCENE_ROOM}/users/:user/streams/:stream`;
 
-const SCREEN = 2;
+export const SCREEN = 2;
 
 /** Everybody's own streams, and the teacher's hand on the others'. */
 export const streamRoutes = (host: Host, rights: Rights) => (router: Router) => {
@@ -31,7 +31,7 @@ export const streamRoutes = (host: Host, rights: Rights) => (router: Router) => 
   });
 };
 
-function readChange(body: Record<string, unknown>): StreamChange {
+export function readChange(body: Record<string, unknown>): StreamChange {
   const change: StreamChange = {
     streamName: optionalName(body, 'streamName'),
     videoSourceType: optionalOneOf(body, 'videoSourceType', [0, 1, SCREEN]),
@@ -43,14 +43,14 @@ function readChange(body: Record<string, unknown>): StreamChange {
 }
 
 /** "0" asks for a new uuid; any other must have been given to this user before. */
-function uuidOf(room: Room, owner: Member, asked: string): string {
+export function uuidOf(room: Room, owner: Member, asked: string): string {
   if (asked === '0') return room.reserveStream(owner);
   if (!owner.given.has(asked)) throw new Refusal(ReplyCode.notFound, 'No such stream of this user');
   return asked;
 }
 
 /** Observers are never seen, students only while they are on the podium. */
-function checkOwnStream(room: Room, member: Member, streamUuid: string, change: StreamChange): void {
+export function checkOwnStream(room: Room, member: Member, streamUuid: string, change: StreamChange): void {
   const refused = (why: string) => new Refusal(ReplyCode.notAllowed, why);
   if (member.role === Role.observer) throw refused('Observers have no streams');
   if (member.role !== Role.student || room.type === RoomType.oneToOne) return;

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { Route, Routes } from 'react-router';
-import { type PageName, PagePath } from './pages';
+import { PageName, PagePath, type RoutedPage } from './pages';
 
 /** What stands on which page; each root brings its own, so that neither loads the other's pages. */
 export type RoutesMap = Partial<Record<PageName, ComponentType>>;
@@ -9,10 +9,11 @@ const below = (path: string) => `${path.replace(/\/$/, '')}/*`;
 
 /** Shows the page whose path the router's address begins with. */
 export function RouteRenderer({ routesMap }: { routesMap: RoutesMap }) {
+  const routed = Object.entries(routesMap).filter(([name]) => name !== PageName.Setting);
   return (
     <Routes>
-      {Object.entries(routesMap).map(([name, Page]) => (
-        <Route key={name} path={below(PagePath[name as PageName])} element={<Page />} />
+      {routed.map(([name, Page]) => (
+        <Route key={name} path={below(PagePath[name as RoutedPage])} element={<Page />} />
       ))}
     </Routes>
   );

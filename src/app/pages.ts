@@ -9,11 +9,15 @@ export const PageName = {
   LaunchPage: 'launch',
   TestHomePage: 'test_home',
   TestRecordPage: 'test_record',
+  Setting: 'setting',
 } as const;
 export type PageName = (typeof PageName)[keyof typeof PageName];
 
+/** The settings are a dialog, without a path. */
+export type RoutedPage = Exclude<PageName, typeof PageName.Setting>;
+
 /** Where each page is found. */
-export const PagePath: Record<PageName, string> = {
+export const PagePath: Record<RoutedPage, string> = {
   '1v1': '/classroom/1v1',
   small: '/classroom/mid',
   big: '/classroom/big',

@@ -1,11 +1,6 @@
 import { hosts } from '../wire/settings';
+import { qualityReportService, type ReportConfig } from './quality-report';
 import { getRegion, getSDKDomain } from './regions';
-
-export interface ReportConfig {
-  /** Where quality reports go. */
-  sdkDomain: string;
-  qos: number;
-}
 
 /** Marks reports of a test endpoint. */
 const TEST_QOS = 101;
@@ -15,7 +10,6 @@ export const globalConfigs = {
   /** "%region%" stands for the region's domain code. None = the setting of the page. */
   _sdkDomain: undefined as string | undefined,
   _region: '',
-  reportConfig: undefined as ReportConfig | undefined,
 
   get sdkDomain(): string {
     return getSDKDomain(this._sdkDomain ?? hosts.restDomainTemplate, this._region);
@@ -30,6 +24,6 @@ export const globalConfigs = {
     this._sdkDomain = template;
   },
   setReportConfig(config: ReportConfig = { sdkDomain: hosts.qualityReport, qos: TEST_QOS }): void {
-    this.reportConfig = config;
+    qualityReportService.initReportConfig(config);
   },
 };

@@ -2,9 +2,6 @@ import type { NativeEngine } from '../session-core/media/desktop/engine';
 import { BizLogger } from './biz-logger';
 
 declare global {
-  /** Set by an embedded-browser client around the page. */
-  // eslint-disable-next-line no-var
-  var orvanaBridge: unknown;
   /** The desktop shell's native media engine. */
   // eslint-disable-next-line no-var
   var rtcEngine: NativeEngine | undefined;

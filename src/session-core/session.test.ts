@@ -5,6 +5,7 @@ import { startServices } from '../../local-services/testing/services';
 import { Role } from '../wire/rest';
 import { hosts, localServices } from '../wire/settings';
 import { EduLogger, EduManager, type EduRoleType } from './index';
+import { RtmWrapper } from './room/rtm-wrapper';
 import { noMedia } from './testing/media';
 
 const ROOM = { roomUuid: 'a/b?c#d%4', roomName: 'math' };
@@ -140,6 +141,18 @@ test('a messaging logout that fails is told, and the session is over all the sam
   await manager.logout();
   logout.mockRestore();
   await client.logout();
+});
+
+test("a wrapper's `init` notes its channel without joining it, and a failed one leaves nothing", async () => {
+  const { rtmToken: token } = await ask<{ rtmToken: string }>('/edu/v2/users/ben2/token');
+  const options = { appId: localServices().appId, uploadLog: false, uid: 'ben2', channelName: 'hall' };
+  const wrapper = new RtmWrapper();
+  await expect(wrapper.init({ ...options, token: 'made.up' })).rejects.toThrow('refused the login');
+  expect([wrapper.client, wrapper.channels.size]).toEqual([undefined, 0]);
+  await wrapper.init({ ...options, token });
+  expect([...wrapper.channels]).toEqual([['hall', undefined]]);
+  await wrapper.destroyRtm();
+  expect(wrapper.channels.size).toBe(0);
 });
 
 test('fifty classes leave nothing behind', async () => {

@@ -1,5 +1,5 @@
 import { EventReporter } from './base/event-reporter';
-import { LogDatabase } from './logging/log-database';
+import './logging/kept-lines';
 
 /** What the session core has once per page. Loading this module makes it. */
 
@@ -9,9 +9,6 @@ declare global {
   // eslint-disable-next-line no-var
   var platform: 'Desktop' | 'Web' | undefined;
 }
-
-/** The page's own connection to the kept log lines. */
-export const logDatabase = new LogDatabase();
 
 globalThis.platform = globalThis.isDesktopShell ? 'Desktop' : 'Web';
 

@@ -27,3 +27,7 @@ export { globalConfigs } from '../services/global-configs';
 export { HomeApi, homeApi } from '../services/home-api';
 export { getRegion, getRegionDomainCode, getSDKDomain, regionMap } from '../services/regions';
 export { mapFileType } from '../services/upload';
+
+/** The whiteboard's exports. Its code is half as large as the classroom's, so its values come when they are asked for. */
+export type * from '../whiteboard';
+export const loadWhiteboard = () => import('../whiteboard');

@@ -17,6 +17,7 @@ export const ReplyCode = {
   notAllowed: 20403000,
   roomFull: 20403001,
   notFound: 20404000,
+  conflict: 20409000,
   classEnded: 20410100,
   banned: 30403100,
   /** Too many on the podium, told to the student who raises a hand. */
@@ -55,6 +56,60 @@ export interface CheckIn {
   isRecording: 0 | 1;
   state: ClassPhase;
   board: { boardId: string; boardToken: string; boardRegion: string };
+}
+
+/** How many may come in each role; -1 is no limit. */
+export type RoleConfig = Partial<Record<SceneRole, { limit: number }>>;
+
+export interface RoomConfig {
+  roomName: string;
+  roomUuid: string;
+  roleConfig: RoleConfig;
+}
+
+/** The refusal to make a room that is there. Clients know it by these words. */
+export const ROOM_CONFLICT = 'Room conflict!';
+
+/** With this a shared screen joins the media channel. */
+export interface ScreenShareIdentity {
+  uid: number;
+  channel: string;
+  token: string;
+}
+
+/** Some members of a room who work together. */
+export interface Group {
+  groupUuid: string;
+  memberLimit: number;
+  roleConfig: RoleConfig;
+  /** User uuids. */
+  members: string[];
+}
+
+/** The whiteboard of a room, and what a host has noted of it. */
+export interface BoardRecord {
+  info: { boardId: string; boardToken: string };
+  state: { follow?: number; grantUsers: string[] };
+}
+
+export interface Recording {
+  recordId: string;
+  startTime: number;
+  /** None while it runs. */
+  endTime?: number;
+}
+
+/** Reply of the log policy request: the permission to store one log. */
+export interface LogPolicy {
+  vendor: number;
+  preSignedUrl: string;
+  bucketName: string;
+  callbackBody: string;
+  callbackContentType: string;
+  accessKeyId: string;
+  accessKeySecret: string;
+  securityToken: string;
+  ossKey: string;
 }
 
 /** Reply of the client configuration. */

@@ -1,4 +1,4 @@
-import type { SceneRole } from './rest';
+import type { Group, SceneRole } from './rest';
 
 /** The numbered messages of a room's channel: every change of a class reaches its members as one of these. */
 
@@ -7,13 +7,16 @@ export const RoomCommand = {
   chatMute: 2,
   chat: 3,
   properties: 4,
-  /** Takes dotted paths as keys. The services never send it: user ids may hold dots. */
+  /** Takes dotted paths as keys. Only for a host's own properties: the class's hold user ids, and those dots. */
   propertiesByPath: 5,
   users: 20,
   userState: 21,
   userBatch: 23,
   stream: 40,
   streams: 41,
+  /** Of the board record; the whiteboard itself has a line of its own. */
+  boardState: 60,
+  boardUsers: 61,
   custom: 99,
 } as const;
 export type RoomCommand = (typeof RoomCommand)[keyof typeof RoomCommand];
@@ -132,11 +135,14 @@ export interface StreamsData extends Operated {
 /** Room properties as a new room has them. */
 export interface RoomProperties {
   record: { state: 0 | 1 };
-  processes: { handsUp: { progress: { userUuid: string }[]; accepted: { userUuid: string }[] } };
+  /** `enabled` is there while no hands are taken. */
+  processes: { handsUp: { progress: { userUuid: string }[]; accepted: { userUuid: string }[]; enabled?: 0 } };
   students: Record<string, { name: string; reward: number }>;
   reward: { room: number; config: { roomLimit: number } };
   extApps: Record<string, unknown>;
   streamGroups: Record<string, PrivateSpeech | 'deleted'>;
+  /** From the first group on. */
+  groups?: Group[];
 }
 
 export interface PrivateSpeech {

@@ -21,6 +21,10 @@ export interface LocalServices {
   chinaEdgeDomain?: string;
   /** Salt of the digest that signs log requests. */
   logSalt: string;
+  /** Basic credential for the list of recordings. No script that we serve holds it; without it the user's token is sent. */
+  restToken?: string;
+  /** Where an embedded-browser client offers its log file; without it, beside the page. */
+  bridgeLogBase?: string;
   /** Public half of the key that wraps media encryption secrets: SPKI, base64. */
   rsaPublicKey: string;
   /** Account at the default media relay, for answers that name a relay without one. */
@@ -88,6 +92,13 @@ export const hosts = {
   },
   get logMonitoring(): string {
     return hosts.origin;
+  },
+  /** The object storage that takes logs. */
+  get logStorage(): string {
+    return hosts.origin;
+  },
+  get bridgeLog(): string {
+    return `${localServices().bridgeLogBase ?? '.'}/orvanasdk.log`;
   },
   get uploadCallback(): string {
     return hosts.origin;

@@ -42,6 +42,7 @@ it('has a class, ends it and has the next one, as the README says', async () => 
   page.on('console', (message) => lines.push(message.text()));
   const events = () => lines.filter((line) => line.startsWith('the class is'));
   const address = page.url();
+  expect(await page.evaluate(() => typeof changeLanguage)).toBe('function');
 
   await join(page);
   expect(events()).toEqual(['the class is open']);

@@ -1,4 +1,5 @@
 import '../../services/runtime';
+import '../../ui-kit/i18n/language';
 import { controllerRegistry } from './controller';
 import { OrvanaEduSDK } from './edu-sdk';
 

@@ -1,5 +1,5 @@
 import { GenericError, GenericErrorWrapper } from '../errors';
-import { EduLogger } from '../logging/logger';
+import { printLine } from '../logging/console-line';
 import type { ApiEnvelope, HttpRequest } from './http';
 
 /** A log upload that the service keeps waiting is given up, or it would block the next one. */
@@ -10,9 +10,9 @@ const PASSED = [0, 408];
 const NOTHING = [401, 1101012];
 
 async function readReply(url: string, response: Response): Promise<ApiEnvelope> {
-  EduLogger.info('OnResponse success, ', JSON.stringify(url));
+  printLine('INFO', 'OnResponse success, ', JSON.stringify(url));
   if (response.ok) return (await response.json()) as ApiEnvelope;
-  EduLogger.info('status', response.status, ' ok ', false);
+  printLine('INFO', 'status', response.status, ' ok ', false);
   throw new GenericError(response.statusText);
 }
 

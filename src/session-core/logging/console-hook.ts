@@ -14,12 +14,16 @@ function textOf(value: unknown): string {
 
 const lineOf = (args: unknown[]): string => args.flat().map(textOf).join('');
 
-/** Hands every console line to the thread, without its secrets, and then prints it as before. */
-export function hookConsole(thread: LogThread): void {
+/**
+ * Hands every console line to the thread, without its secrets, and then prints it as before. The function
+ * that comes back ends that.
+ */
+export function hookConsole(thread: LogThread): () => void {
+  let isHooked = true;
   let posting = false;
   const keep = (args: unknown[]): void => {
     // Whatever prints while a line is handed over must not start another one.
-    if (posting) return;
+    if (posting || !isHooked) return;
     posting = true;
     try {
       thread.postMessage({ type: 'log', data: JSON.stringify([redact(lineOf(args))]) });
@@ -29,12 +33,22 @@ export function hookConsole(thread: LogThread): void {
       posting = false;
     }
   };
-  for (const method of METHODS) {
-    const print = console[method]?.bind(console);
-    if (!print) continue;
-    console[method] = (...args: unknown[]) => {
-      keep(args);
-      print(...args);
-    };
-  }
+  const undos = METHODS.filter((method) => console[method]).map((method) => hookMethod(method, keep));
+  return () => {
+    isHooked = false;
+    for (const undo of undos) undo();
+  };
+}
+
+function hookMethod(method: (typeof METHODS)[number], keep: (args: unknown[]) => void): () => void {
+  const print = console[method];
+  const hook = (...args: unknown[]): void => {
+    keep(args);
+    print.apply(console, args);
+  };
+  console[method] = hook;
+  return () => {
+    // What the page has put around the hook meanwhile stays; the hook inside it only prints from now on.
+    if (console[method] === hook) console[method] = print;
+  };
 }

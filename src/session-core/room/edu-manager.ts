@@ -97,7 +97,7 @@ export class EduManager extends Emitter<EduManagerEvents> {
   /** Keeps the page's console lines from here on. */
   static enableDebugLog(enable: boolean): void {
     EduManager.enable = enable;
-    if (enable) EduLogger.init();
+    if (enable) EduLogger.init(appRecord.appId);
   }
 
   /** Resolves when a session can be built over the native engine: its wrapper is loaded only now. */

@@ -1,3 +1,4 @@
+import { pick } from '../../base/pick';
 import type {
   ChatData,
   MediaMute,
@@ -13,6 +14,7 @@ import {
   EduStreamData,
   EduUserData,
   type EduCustomMessage,
+  type EduRoomInfo,
   type EduRoomStatus,
   type EduTextMessage,
   type ServerStreamRecord,
@@ -26,6 +28,27 @@ export interface UsersStreams {
   offlineUsers: EduUserData[];
   onlineStreams: EduStreamData[];
   offlineStreams: EduStreamData[];
+}
+
+interface UsersPayload {
+  onlineUsers?: UserRecord[];
+  offlineUsers?: UserRecord[];
+}
+
+interface RoomInfoPayload {
+  roomInfo?: EduRoomInfo;
+  roomState?: RoomState;
+}
+
+/** One page of users with their streams, as a sync sends it. */
+interface UserStreamPage {
+  step: number;
+  count: number;
+  total: number;
+  nextId?: string;
+  nextTs: number;
+  isFinished: number;
+  list: UserRecord[];
 }
 
 export const isOnline = ({ state }: { state: number }): boolean => state !== 0;
@@ -59,6 +82,10 @@ export class MessageSerializer {
     }
   }
 
+  static getOperator({ operator }: { operator?: Partial<Person> }): Partial<Person> {
+    return personOf(operator);
+  }
+
   static getFromUser({ fromUser }: { fromUser?: Partial<Person> }): Partial<Person> {
     return personOf(fromUser);
   }
@@ -77,6 +104,14 @@ export class MessageSerializer {
   static getEduCustomMessage(payload: TextPayload): EduCustomMessage {
     const fromUser = MessageSerializer.getFromUser(payload);
     return { fromUser, message: payload.message ?? '', timestamp: payload.ts ?? 0 };
+  }
+
+  static getRoomInfo({ roomInfo, roomState }: RoomInfoPayload): RoomInfoPayload {
+    return { roomInfo, roomState };
+  }
+
+  static getUserStream(payload: UserStreamPage): UserStreamPage {
+    return pick(payload, 'step', 'count', 'total', 'nextId', 'nextTs', 'isFinished', 'list');
   }
 
   static roomStatus(roomState: RoomState & { users?: unknown[] }): EduRoomStatus {
@@ -101,15 +136,19 @@ export class MessageSerializer {
   }
 
   /** Each stream is online or offline by its own state, whatever its owner's. */
-  static getUsersStreams(payload: { onlineUsers?: UserRecord[]; offlineUsers?: UserRecord[] }): UsersStreams {
+  static getUsersStreams(payload: UsersPayload): UsersStreams {
     const { onlineUsers = [], offlineUsers = [] } = payload;
     const streams = MessageSerializer.streamsOf([...onlineUsers, ...offlineUsers]);
     return {
-      onlineUsers: onlineUsers.map(userOf),
-      offlineUsers: offlineUsers.map(userOf),
+      ...MessageSerializer.getUsers(payload),
       onlineStreams: streams.filter(isOnline),
       offlineStreams: streams.filter((stream) => !isOnline(stream)),
     };
+  }
+
+  static getUsers(payload: UsersPayload): Pick<UsersStreams, 'onlineUsers' | 'offlineUsers'> {
+    const { onlineUsers = [], offlineUsers = [] } = payload;
+    return { onlineUsers: onlineUsers.map(userOf), offlineUsers: offlineUsers.map(userOf) };
   }
 
   static streamsOf(users: UserRecord[]): EduStreamData[] {
@@ -141,5 +180,23 @@ export class MessageSerializer {
 
   static getStreamList({ streams }: { streams: Omit<StreamData, 'operator' | 'cause'>[] }): EduStreamData[] {
     return streams.flatMap((stream) => MessageSerializer.getStreams(stream));
+  }
+
+  static getAction({ action }: { action?: number }): number | undefined {
+    return action;
+  }
+
+  static getFollowMode({ followMode }: { followMode?: number | string | boolean }): number {
+    return Number(followMode);
+  }
+
+  static getBoardUsersState<T extends { userUuid?: string }>(list: T[]): T[] {
+    return list.filter(({ userUuid }) => userUuid);
+  }
+
+  /** Gives none, whatever the list holds: streams are read by `getUsersStreams`. */
+  static getStreamsFromUserList(data: unknown): EduStreamData[] {
+    EduLogger.info('getStreamsFromUserList#data', data);
+    return [];
   }
 }

@@ -1,6 +1,6 @@
+import { isSafePath, setAtPath } from '../../wire/property-path';
 import { EduLogger } from '../logging/logger';
 import type { ClassroomEvents } from './events';
-import { isSafePath, setAtPath } from './property-path';
 import type {
   ChangeOrigin,
   EduClassroomInfo,

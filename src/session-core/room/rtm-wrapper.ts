@@ -61,7 +61,7 @@ interface LoginOptions {
   area: string[];
 }
 
-interface InitOptions {
+interface InitOptions extends ChannelName {
   appId: string;
   uploadLog: boolean;
   uid: string;
@@ -74,7 +74,8 @@ type HistoryOption = Pick<SendOptions, 'enableHistoricalMessaging'>;
 export class RtmWrapper extends Emitter<RtmWrapperEvents> {
   connectionState: ConnectionState = 'DISCONNECTED';
   prevConnectionState: ConnectionState | '' = '';
-  readonly channels = new Map<string, RtmChannel>();
+  /** `init` notes a name before its channel is joined. */
+  readonly channels = new Map<string, RtmChannel | undefined>();
   private currentClient?: RtmClient;
 
   constructor(private readonly orvanaRtm: RtmSdk = RtmSdk) {
@@ -97,17 +98,25 @@ export class RtmWrapper extends Emitter<RtmWrapperEvents> {
   }
 
   /** Logs in without an area; after a failure the wrapper is as new. */
-  async init({ appId, uploadLog, uid, token }: InitOptions): Promise<void> {
+  async init({ appId, uploadLog, uid, token, channelName }: InitOptions): Promise<void> {
     const client = this.createClient(appId, uploadLog);
     EduLogger.info('[rtm]  wrapper init');
+    client
+      .on('ConnectionStateChanged', (...change) =>
+        EduLogger.info('[rtm] [Wrapper] ConnectionStateChanged', ...change),
+      )
+      .on('MessageFromPeer', (...message) => EduLogger.info('[rtm] [Wrapper] MessageFromPeer', ...message));
     try {
       await client.login({ uid, token });
     } catch (error) {
+      // The caller wants to hear why the login failed, not that the logout did too.
+      await client.logout().catch(() => {});
       client.removeAllListeners();
       this.reset();
       throw GenericErrorWrapper(error);
     }
     this.currentClient = client;
+    this.channels.set(channelName, undefined);
   }
 
   /** The channel isn't joined yet, and the observer hears nothing before it is. */
@@ -166,6 +175,7 @@ export class RtmWrapper extends Emitter<RtmWrapperEvents> {
     this.connectionState = 'DISCONNECTED';
     this.prevConnectionState = '';
     for (const [name, channel] of this.channels) {
+      if (!channel) continue;
       EduLogger.info('[rtmWrapper]  removeAllListeners ', name);
       channel.removeAllListeners();
     }

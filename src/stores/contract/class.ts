@@ -60,4 +60,6 @@ export interface AppStore {
   readonly deviceInfo: DeviceInfo;
   updateDeviceInfo(info: DeviceInfo): void;
   updateCpuRate(rate: number): void;
+  /** Forgets the services of the room that was joined. */
+  reset(): void;
 }

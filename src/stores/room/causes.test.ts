@@ -60,7 +60,7 @@ test('an app hears of its own properties only', () => {
       { cmd: 7, data: { extAppCause: 'set' } },
       { oldRoomProperties: { extApps: oldApps }, newRoomProperties: { extApps: newApps } },
     );
-  change({ io_002etimer: timer }, { io_002etimer: timer, other: {} });
+  change({ io_002etimer: timer }, { io_002etimer: { ...timer }, other: {} });
   expect(extAppRoomPropertiesDidUpdate).not.toHaveBeenCalled();
   change({}, { io_002etimer: timer });
   expect(extAppRoomPropertiesDidUpdate).toHaveBeenCalledExactlyOnceWith(timer, 'set');

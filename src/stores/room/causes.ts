@@ -29,11 +29,11 @@ function followHandsUp({ appStore, isTeacher, roomInfo }: RoomStore, data: Data)
     uiStore.fireToast('co_video.received_teacher_refused');
 }
 
-/** Only apps whose own record changed hear of it. */
-function tellApps({ appStore }: RoomStore, change: Change, cause?: unknown, isSame = Object.is): void {
+/** Only apps whose own record changed hear of it. Each message brings all records anew, so contents are compared. */
+function tellApps({ appStore }: RoomStore, change: Change, cause?: unknown): void {
   for (const app of appStore.uiStore.activeAppPlugins) {
     const entry = appEntry(change.newRoomProperties, app.appIdentifier);
-    if (!isSame(entry, appEntry(change.oldRoomProperties, app.appIdentifier)))
+    if (!compareStructural(entry, appEntry(change.oldRoomProperties, app.appIdentifier)))
       app.extAppRoomPropertiesDidUpdate(entry, cause);
   }
 }
@@ -88,7 +88,7 @@ function endPrivateSpeech(store: RoomStore): void {
  */
 function catchUp(store: RoomStore, change: Change): void {
   const { oldRoomProperties, newRoomProperties } = change;
-  tellApps(store, change, undefined, compareStructural);
+  tellApps(store, change);
   if (compareStructural(oldRoomProperties.streamGroups, newRoomProperties.streamGroups)) return;
   const [group] = liveGroups(newRoomProperties);
   hear(store, group ? privateSubscription(group[1], store.userUuid) : EVERYBODY);

@@ -29,6 +29,10 @@ interface Following {
 /** Follows the room from the first sync on, until the room is released. */
 export function listenToClass(store: RoomStore, visit: Visit, classroom: EduClassroomManager): void {
   const following = { store, visit, classroom, lists: new RoomLists(store, visit, classroom) };
+  classroom.on('seqIdChanged', ({ curSeqId, latestSeqId }) => {
+    store.appStore.uiStore.updateCurSeqId(curSeqId);
+    store.appStore.uiStore.updateLastSeqId(latestSeqId);
+  });
   followUsers(following);
   followLocalStreams(following);
   followRemoteStreams(following);

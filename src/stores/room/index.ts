@@ -3,6 +3,7 @@ import { BizLogger } from '../../services/biz-logger';
 import type { CheckInResult } from '../../services/edu-sdk-api';
 import { QuitRoomReason } from '../../services/enums';
 import { reportService } from '../../services/report-service';
+import type { RoomApi } from '../../services/room-api';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type { EduManagerEvents } from '../../session-core/room/events';
@@ -20,6 +21,8 @@ const CLASS_TIME_MS = 500;
 /** One class session: the way in, what happens in the class, and the way out. */
 export class RoomStore extends Lesson implements PublicRoomStore {
   readonly smallClassStore: SmallClassStore;
+  /** From the start of the join on. */
+  roomApi?: RoomApi;
   private readonly disposers: (() => void)[] = [];
   private visit?: Visit;
 
@@ -59,6 +62,8 @@ export class RoomStore extends Lesson implements PublicRoomStore {
     await attempt(async () => visit?.classroom?.leave());
     this.stopClassTime();
     this.reset();
+    appStore.uiStore.updateCurSeqId(0);
+    appStore.uiStore.updateLastSeqId(0);
   };
 
   getSessionConfig() {

@@ -1,9 +1,12 @@
 import { runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
+import { BoardService } from '../../services/board-api';
 import { eduSDKApi, type CheckInResult } from '../../services/edu-sdk-api';
 import { ClassState } from '../../services/enums';
+import { RecordService } from '../../services/record-api';
 import { boardRegionOf } from '../../services/regions';
 import { reportService } from '../../services/report-service';
+import { RoomApi } from '../../services/room-api';
 import { UploadService } from '../../services/upload';
 import {
   EduAudioSourceType,
@@ -42,6 +45,7 @@ export function getSessionConfig(store: RoomStore): { sceneType: number; userRol
 /** The way into the class. Each step needs the one before it. */
 export async function joinClass(store: RoomStore, visit: Visit): Promise<void> {
   const { eduManager, uiStore } = store.appStore;
+  openRoomApi(store);
   reportStart(store);
   const checkIn = await visit.until(checkInto(store));
   store.takeCheckIn(checkIn);
@@ -52,9 +56,15 @@ export async function joinClass(store: RoomStore, visit: Visit): Promise<void> {
   eduManager.on('ConnectionStateChanged', (change) => void store.followConnection(change));
   await visit.until(eduManager.login(store.userUuid));
   const classroom = await enterRoom(store, visit);
-  openUploads(store);
+  openServices(store, classroom);
   await joinMedia(store, visit, classroom);
   store.takeClass(classroom);
+}
+
+function openRoomApi(store: RoomStore): void {
+  const { appId, sdkDomain } = store.appStore.eduManager.config;
+  const { rtmToken, rtmUid } = store.appStore.params.config;
+  store.roomApi = new RoomApi({ appId, sdkDomain, rtmToken, rtmUid });
 }
 
 function reportStart({ appStore, roomInfo }: RoomStore): void {
@@ -108,10 +118,13 @@ async function enterRoom(store: RoomStore, visit: Visit): Promise<EduClassroomMa
   return classroom;
 }
 
-function openUploads({ appStore }: RoomStore): void {
+function openServices({ appStore }: RoomStore, { roomUuid, userToken = '' }: EduClassroomManager): void {
   const { sdkDomain, orvanaAppId: appId, rtmToken, rtmUid, region } = appStore.params.config;
-  appStore._uploadService = new UploadService({ sdkDomain, appId, rtmToken, rtmUid });
+  const config = { sdkDomain, appId, rtmToken, rtmUid };
+  appStore._uploadService = new UploadService(config);
   appStore._uploadService.setRegion(boardRegionOf(region));
+  appStore._boardService = new BoardService({ ...config, roomUuid, userToken });
+  appStore._recordService = new RecordService({ ...config, roomUuid });
 }
 
 async function joinMedia(store: RoomStore, visit: Visit, classroom: EduClassroomManager): Promise<void> {

@@ -11,13 +11,16 @@ import {
 import { v4 as uuid } from 'uuid';
 import { pick } from '../../base/pick';
 import { BizLogger } from '../../services/biz-logger';
+import type { BoardService } from '../../services/board-api';
 import { eduSDKApi } from '../../services/edu-sdk-api';
+import type { RecordService } from '../../services/record-api';
 import { reportService } from '../../services/report-service';
 import { runtimePlatform } from '../../services/runtime';
 import { globalStorage } from '../../services/storage';
 import type { UploadService } from '../../services/upload';
-import { EduManager, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import { EduLogger, EduManager, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
 import type { MediaService, MediaServiceConfig } from '../../session-core/media/contract';
+import type { EduStream } from '../../session-core/room/records';
 import type {
   AppController,
   AppStore as PublicAppStore,
@@ -51,7 +54,12 @@ export class AppStore implements PublicAppStore {
   /** Ms since the class began. */
   time = 0;
   cpuRate = 0;
+  delay = 0;
+  /** The class's shared screen is the scene store's; this one is for a host's own screens to set. */
+  _screenEduStream?: EduStream = undefined;
   _uploadService?: UploadService;
+  _boardService?: BoardService;
+  _recordService?: RecordService;
   private readonly disposers: (() => void)[] = [];
 
   constructor(
@@ -68,6 +76,9 @@ export class AppStore implements PublicAppStore {
       deviceInfo: observableRef,
       time: observable,
       cpuRate: observable,
+      delay: observable,
+      _screenEduStream: observableRef,
+      screenEduStream: computed,
       userRole: computed,
       roomType: computed,
       setRoomInfo: actionBound,
@@ -75,14 +86,17 @@ export class AppStore implements PublicAppStore {
       updateDeviceInfo: actionBound,
       updateCpuRate: actionBound,
       updateTime: action,
+      reset: actionBound,
       resetStates: actionBound,
+      resetRoomInfo: actionBound,
+      resetParams: actionBound,
     });
     this.bindController();
     BizLogger.info('[ID] appStore ### ', this.id, params.config);
     this.eduManager = new EduManager({ ...sessionConfig(params, runtimePlatform), createMediaService });
     this.takeRoom();
     this.keep('orvana_edu_device', () => ({ deviceInfo: this.deviceInfo }));
-    if (params.config.enableLog) EduManager.enableDebugLog(true);
+    if (params.config.enableLog) this.keepLog();
     this.uiStore = new UIStore(this);
     if (params.language) this.uiStore.setLanguage(params.language);
     this.pretestStore = new PretestStore(this);
@@ -98,6 +112,18 @@ export class AppStore implements PublicAppStore {
 
   get uploadService(): UploadService | undefined {
     return this._uploadService;
+  }
+
+  get boardService(): BoardService | undefined {
+    return this._boardService;
+  }
+
+  get recordService(): RecordService | undefined {
+    return this._recordService;
+  }
+
+  get screenEduStream(): EduStream | undefined {
+    return this._screenEduStream;
   }
 
   get isWeb(): boolean {
@@ -154,13 +180,30 @@ export class AppStore implements PublicAppStore {
     if (startTime) this.time = Math.abs(Date.now() - startTime);
   }
 
+  /** Forgets the services of the room that was joined. */
+  reset(): void {
+    this._boardService = undefined;
+    this._recordService = undefined;
+    this._uploadService = undefined;
+  }
+
   resetStates(): void {
     this.mediaStore.resetRoomState();
-    if (this.params.resetRoomInfo) this.roomInfo = { ...NO_ROOM, userRole: EduRoleTypeEnum.invisible };
-    this.params = releasedParams(this.params);
-    this._uploadService = undefined;
+    this.resetRoomInfo();
+    this.resetParams();
+    this.reset();
+    this.delay = 0;
     this.time = 0;
     this.cpuRate = 0;
+    this._screenEduStream = undefined;
+  }
+
+  resetRoomInfo(): void {
+    if (this.params.resetRoomInfo) this.roomInfo = { ...NO_ROOM, userRole: EduRoleTypeEnum.invisible };
+  }
+
+  resetParams(): void {
+    this.params = releasedParams(this.params);
   }
 
   /** Leaves the class, by whoever's wish. The stores can't join again afterwards. */
@@ -194,6 +237,12 @@ export class AppStore implements PublicAppStore {
     if (!this.appController) return;
     this.appController.bindStoreDestroy(this.destroy);
     BizLogger.info('bind store destroy success');
+  }
+
+  /** The console belongs to the host page: what it writes after the class is none of our business. */
+  private keepLog(): void {
+    EduManager.enableDebugLog(true);
+    this.disposers.push(() => EduLogger.releaseConsole());
   }
 
   private takeRoom(): void {

@@ -33,7 +33,13 @@ export abstract class SceneRtc extends NativeSharing {
     runInAction(() => (this.joiningRTC = false));
     await Promise.all([orWarn(() => this.closeCamera()), orWarn(() => this.closeMicrophone())]);
     await orWarn(() => this.mediaService.leave());
-    console.log('toast.leave_rtc_channel');
+    try {
+      console.log('toast.leave_rtc_channel');
+      this.appStore.reset();
+    } catch (error) {
+      console.log('toast.failed_to_leave_rtc');
+      BizLogger.warn(String(GenericErrorWrapper(error)));
+    }
   }
 
   async startOrStopSharing(): Promise<void> {

@@ -162,3 +162,14 @@ test('a device that is gone gives way to the first one', () => {
     getDeviceItem(list, { type: 'label', value, targetField: 'deviceId' });
   expect([idOf(cameras, 'B'), idOf(cameras, 'gone'), idOf([], 'A')]).toEqual(['b1', 'a1', '']);
 });
+
+test("the room's REST services work from the join on, and go with the media channel", async () => {
+  const { store, room, scene } = await Member.inClass('ida', { role: Role.teacher, room: 'services4' });
+  await store.boardService!.updateBoardRoomState(1);
+  expect((await store.boardService!.getBoardInfo()).state.follow).toBe(1);
+  expect(await store.recordService!.getCourseRecordBy('services4')).toEqual({ list: [] });
+  expect(await room.roomApi!.queryRoom('services4')).toMatchObject({ roomName: 'math' });
+  await scene.leaveRtc();
+  expect([store.boardService, store.recordService, store.uploadService].filter(Boolean)).toEqual([]);
+  await store.destroy();
+});

@@ -7,7 +7,9 @@ import { liveGroups } from '../room/causes';
 import type { RoomStore } from '../room';
 import type { AppStore } from '../root/app-store';
 
-interface Student {
+/** A big class has no stars; the other rooms' entries have only name and stars. */
+interface Student extends Partial<Pick<EduUser, 'role' | 'userProperties'>> {
+  uid?: string;
   name?: string;
   reward?: number;
 }
@@ -103,9 +105,11 @@ export abstract class HandsUp {
   }
 
   /** By user uuid. The service keeps no list of a big class's students. */
-  get studentsMap(): Map<string, Student> {
-    if (!this.isBigClass) return new Map(Object.entries(this.properties.students ?? {}));
-    return new Map(this.sceneStore.userList.map(({ userUuid, userName: name }) => [userUuid, { name }]));
+  get studentsMap(): Record<string, Student> {
+    if (!this.isBigClass) return this.properties.students ?? {};
+    const entryOf = ({ userUuid: uid, userName: name, role, userProperties }: EduUser) =>
+      [uid, { uid, name, role, userProperties }] as const;
+    return Object.fromEntries(this.sceneStore.userList.map(entryOf));
   }
 
   get studentInfoList(): EduUser[] {

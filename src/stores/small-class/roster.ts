@@ -143,6 +143,12 @@ export abstract class SmallClassRoster extends HandsUp {
     return row;
   }
 
+  /** A uuid may be "constructor". */
+  private nameOf(userUuid: string): string {
+    const { studentsMap } = this;
+    return (Object.hasOwn(studentsMap, userUuid) && studentsMap[userUuid]?.name) || '';
+  }
+
   private starsOf(userUuid: string): number {
     return this.stars.get(userUuid) ?? 0;
   }
@@ -175,7 +181,7 @@ export abstract class SmallClassRoster extends HandsUp {
     const { holderState, text } = this.sceneStore.getRemotePlaceHolderProps(userUuid, 'student');
     return {
       local: false,
-      account: this.studentsMap.get(userUuid)?.name ?? '',
+      account: this.nameOf(userUuid),
       userUuid,
       streamUuid: stream?.streamUuid ?? '',
       video: Boolean(stream?.hasVideo),

@@ -4,7 +4,7 @@ import { EduLogger } from '../../session-core';
 import { applyEntry } from '../../session-core/room/commands';
 import type { EduUser } from '../../session-core/room/records';
 import type { EduEntryResult } from '../../session-core/room/scene-api';
-import { Role } from '../../wire/rest';
+import { Role, RoomType } from '../../wire/rest';
 import { listenToClass } from '../room/class-events';
 import { Visit } from '../room/visit';
 import { Member } from '../testing/member';
@@ -115,4 +115,16 @@ test('a message makes one row again, however many people are in the class', asyn
   }
   expect(await hear(20, { offlineUsers: [{ ...user('n3'), state: 0 }] })).toEqual([]);
   expect(small.rosterUserList).toHaveLength(299);
+});
+
+test("a big class's students follow from the user list alone", () => {
+  const { small, scene, room } = Member.offline('tom', { role: Role.teacher, roomType: RoomType.bigClass });
+  runInAction(() => {
+    room.roomProperties = handsUp([], ['amy']);
+    scene.userList = [user('amy')];
+  });
+  expect(small.studentsMap).toEqual({
+    amy2: { uid: 'amy2', name: 'amy', role: 'audience', userProperties: {} },
+  });
+  expect(small.studentStreams).toMatchObject([{ account: 'amy', stars: 0 }]);
 });

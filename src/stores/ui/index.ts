@@ -135,6 +135,11 @@ export class UIStore implements PublicUIStore {
     this.activeAppPlugins.delete(plugin);
   }
 
+  /** Told the numbers of the room's messages: the one applied and the latest. No screen shows them, so none is kept. */
+  updateCurSeqId(_id: number | null): void {}
+
+  updateLastSeqId(_id: number | null): void {}
+
   showAutoplayNotification(): void {
     console.log('showAutoplayNotification');
   }

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 
 /** Read it in what ends later than the component may: `.current` is false once that is gone. */
-export function useMounted() {
+export function useMountedRef() {
   const mounted = useRef(true);
   useEffect(() => {
     mounted.current = true;
@@ -11,3 +11,6 @@ export function useMounted() {
   }, []);
   return mounted;
 }
+
+/** The flag as it is while the component renders. */
+export const useMounted = (): boolean => useMountedRef().current;

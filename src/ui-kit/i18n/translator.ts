@@ -1,6 +1,9 @@
 import { createInstance } from 'i18next';
 import { en } from './en';
+import { currentLanguage } from './language';
 import { zh } from './zh';
+
+export { changeLanguage } from './language';
 
 /**
  * An instance of its own, as a host page may use the library's common one. It only looks texts up: a key is the
@@ -20,11 +23,6 @@ const report = (error: unknown) => console.error('the texts could not be set up'
 
 tables.init().catch(report);
 
-/** Components show the new language when they next render; nothing is redrawn by the change itself. */
-export function changeLanguage(language: string): void {
-  tables.changeLanguage(language).catch(report);
-}
-
 /** What is empty, false or 0 leaves its place empty. */
 export type TextValues = Record<string, string | number | boolean | null | undefined>;
 
@@ -33,14 +31,6 @@ export function transI18n(key: string, params: TextValues = {}): string {
   return Object.entries(params).reduce(
     // The value comes from a function: as a plain replacement text its "$&" would be a pattern.
     (filled, [name, value]) => filled.replace(`{${name}}`, () => (value ? String(value) : '')),
-    tables.t(key, { skipInterpolation: true }),
+    tables.t(key, { lng: currentLanguage(), skipInterpolation: true }),
   );
 }
-
-declare global {
-  // eslint-disable-next-line no-var
-  var changeLanguage: (language: string) => void;
-}
-
-// Host pages switch the language through the global object.
-globalThis.changeLanguage = changeLanguage;

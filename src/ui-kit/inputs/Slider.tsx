@@ -1,7 +1,8 @@
 import { Slider as Radix } from 'radix-ui';
-import { useState } from 'react';
+import { type ComponentProps, useState } from 'react';
+import { classNames } from '../class-names';
 
-export interface SliderProps {
+export interface SliderProps extends Omit<ComponentProps<'div'>, 'onChange' | 'children'> {
   defaultValue?: number;
   disabled?: boolean;
   min?: number;
@@ -10,7 +11,6 @@ export interface SliderProps {
   /** Side of the handle on which the value stands while it is dragged. */
   tooltipPosition?: 'top' | 'bottom' | 'left' | 'right';
   onChange?: (value: number) => void;
-  'aria-label'?: string;
 }
 
 /** Starts at `defaultValue` and then keeps its own value. */
@@ -23,6 +23,8 @@ export function Slider({
   tooltipPosition = 'bottom',
   onChange,
   'aria-label': label,
+  className,
+  ...rest
 }: SliderProps) {
   const [value, setValue] = useState(defaultValue);
   const [isDragged, setDragged] = useState(false);
@@ -31,7 +33,7 @@ export function Slider({
     onChange?.(next);
   };
   return (
-    <div className="slider">
+    <div {...rest} className={classNames('slider', className)}>
       <Radix.Root
         className="slider-control"
         {...{ disabled, min, max, step }}

@@ -12,7 +12,8 @@ export class HomeStore {
   readonly regionKey = 'home_store_demo_launch_region';
   readonly launchKey = 'home_store_demo_launch_options';
   region = DEFAULT_REGION;
-  launchOption?: StoredLaunch;
+  /** Empty until the home page has been filled in. */
+  launchOption: StoredLaunch | Record<string, never> = {};
 
   constructor(private readonly storage: GlobalStorage) {
     this.load();
@@ -43,7 +44,7 @@ export class HomeStore {
 
   private load(): void {
     this.region = (this.storage.read(this.regionKey) as string | null) ?? DEFAULT_REGION;
-    this.launchOption = (this.storage.read(this.launchKey) as StoredLaunch | null) ?? undefined;
+    this.launchOption = (this.storage.read(this.launchKey) as StoredLaunch | null) ?? {};
   }
 
   private saveRegion(): void {

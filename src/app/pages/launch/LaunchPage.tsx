@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { useNavigate } from 'react-router';
 import { PagePath } from '../../pages';
 import { useHomeStore } from '../home/context';
+import type { StoredLaunch } from '../home/home-store';
 import { openClass } from './open-class';
 
 /** Launches as a host page does, through the global object. */
@@ -11,8 +12,8 @@ export function LaunchPage() {
   const box = useRef<HTMLDivElement>(null);
   const goHome = () => void navigate(PagePath.test_home);
   const open = useEffectEvent(() => {
-    if (!store.launchOption) return goHome();
-    return openClass(box.current!, store.launchOption, () => {
+    if (!Object.keys(store.launchOption).length) return goHome();
+    return openClass(box.current!, store.launchOption as StoredLaunch, () => {
       store.clear();
       goHome();
     });

@@ -1,17 +1,7 @@
-import { digest } from '../../../../wire/digest';
+import { reportEnvelope, type TallyoReportEnvelope } from '../../../../wire/report-envelope';
 import { reportSchema, type ReportEvents } from './events';
 
-/** One signed report, as the telemetry service takes it. */
-export interface TallyoReportEnvelope {
-  id: number;
-  src: string;
-  /** The event's message in base64. */
-  payload: string;
-  qos: number;
-  /** Whole seconds. */
-  ts: number;
-  sign: string;
-}
+export type { TallyoReportEnvelope };
 
 const SOURCE = 'whiteBoard';
 /** The service fills it in. */
@@ -35,11 +25,8 @@ export class TallyoEncoder {
     if (!event) throw new Error(`unsupported event name: ${eventName}`);
     const wrong = Object.keys(body).find((name) => typeof body[name] !== 'string');
     if (wrong) throw new Error(`${wrong}: string expected`);
-    const now = Date.now();
-    const message = { ...body, vid: this.vid, lts: now, clientIP: CLIENT_IP };
+    const message = { ...body, vid: this.vid, lts: Date.now(), clientIP: CLIENT_IP };
     const payload = base64(reportSchema.encode(event.proto, message));
-    const ts = Math.floor(now / 1000);
-    const sign = digest(`payload=${payload}&src=${SOURCE}&ts=${ts}`);
-    return { id: event.eventID, src: SOURCE, payload, qos: this.vid === 1 ? 101 : 1, ts, sign };
+    return reportEnvelope(event.eventID, SOURCE, payload, this.vid === 1 ? 101 : 1);
   }
 }

@@ -1,4 +1,6 @@
-import type { RoomPropertyRecord } from './records';
+/** Dotted keys of room properties. Service and client follow them alike, or their rooms would drift apart. */
+
+type RoomPropertyRecord = Record<string, unknown>;
 
 /** Names that reach behind a record into what all records share. */
 const FORBIDDEN = new Set(['__proto__', 'constructor', 'prototype']);

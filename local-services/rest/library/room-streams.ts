@@ -1,0 +1,128 @@
+import { ReplyCode } from '../../../src/wire/rest';
+import type { Cause } from '../../../src/wire/room';
+import { liveStreams, type Member } from '../../classroom/member';
+import type { Room } from '../../classroom/room';
+import { announceEnded, endStream, putStream, type StreamChange } from '../../classroom/streams';
+import { Refusal, type Call, type Router } from '../../http';
+import { rtcToken } from '../entry';
+import { list, oneOf, optionalName, record } from '../fields';
+import { EDU_ROOM, SCENE_ROOM } from '../paths';
+import type { Acting, Rights } from '../rights';
+import { checkOwnStream, readChange, SCREEN, uuidOf } from '../streams';
+import { causeOf, malformed } from './fields';
+import type { Reach } from './reach';
+
+/** Each stream of a batch is a message to everybody. */
+const MAX_BATCH = 100;
+
+const SHARED_SCREEN: StreamChange = { videoSourceType: SCREEN, videoState: 1 };
+
+/** A stream that the caller may act on; "0" is a new one. */
+interface Named extends Acting {
+  target: Member;
+  streamUuid: string;
+  fields: Record<string, unknown>;
+}
+
+const noSuchStream = (): Refusal => new Refusal(ReplyCode.notFound, 'No such stream');
+
+/** The owner is who the path or the record names, else who has the uuid, else the caller. */
+function named(rights: Rights, call: Call, streamUuid: string, fields = call.body): Named {
+  const { room, by } = rights.member(call);
+  const holder = [...room.members.values()].find(({ given }) => given.has(streamUuid));
+  const user = call.params.user ?? optionalName(fields, 'userUuid') ?? (holder ?? by).userUuid;
+  const acting = rights.overUser({ ...call, params: { ...call.params, user } });
+  if (streamUuid !== '0' && holder !== acting.target) throw noSuchStream();
+  return { ...acting, streamUuid, fields };
+}
+
+function batchOf(rights: Rights, call: Call): Named[] {
+  const entries = list(call.body, 'streams');
+  if (entries.length > MAX_BATCH) throw malformed('Too many streams at once');
+  return entries.map((entry) => {
+    const fields = record({ entry }, 'entry');
+    return named(rights, call, optionalName(fields, 'streamUuid') ?? '0', fields);
+  });
+}
+
+/** Checks all before it changes any. Gives their uuids. */
+function putAll(streams: Named[], cause: Cause): string[] {
+  const checked = streams.map((stream) => {
+    const { room, by, target, streamUuid, fields } = stream;
+    const change = readChange(fields);
+    if (by === target) checkOwnStream(room, by, streamUuid, change);
+    return { ...stream, change };
+  });
+  return checked.map(({ room, by, target, streamUuid, change }) => {
+    const uuid = uuidOf(room, target, streamUuid);
+    putStream(room, target, uuid, change, by, cause);
+    return uuid;
+  });
+}
+
+function endAll({ room, by }: Acting, streams: Pick<Named, 'target' | 'streamUuid'>[], cause: Cause): void {
+  const ended = streams.flatMap(({ target: owner, streamUuid }) => {
+    const stream = endStream(room, owner, streamUuid);
+    return stream ? [{ owner, stream }] : [];
+  });
+  announceEnded(room, ended, by, cause);
+}
+
+const isLive = ({ target, streamUuid }: Named): boolean => target.streams.get(streamUuid)?.state === 1;
+
+const screensOf = (member: Member): string[] =>
+  liveStreams(member).flatMap((stream) => (stream.videoSourceType === SCREEN ? stream.streamUuid : []));
+
+/** That of the screen which the owner shares, or else always the same one. */
+export function screenUuidOf(room: Room, owner: Member, by: Member): string {
+  if (by === owner) checkOwnStream(room, by, '0', SHARED_SCREEN);
+  return screensOf(owner)[0] ?? (owner.screenUuid ??= room.reserveStream(owner));
+}
+
+/** Streams by their uuid alone, and in batches. Who may do what is the same as on a user's path. */
+export function roomStreamRoutes(router: Router, { host, rights }: Reach): void {
+  const one = (call: Call): Named => named(rights, call, call.params.stream!);
+  const grant = (room: Room, streamUuid: string) => ({
+    streamUuid,
+    rtcToken: rtcToken(host, room, streamUuid),
+  });
+  const put = (stream: Named) => grant(stream.room, putAll([stream], causeOf(stream.fields))[0]!);
+
+  for (const path of ['streams/:stream', 'users/:user/streams/:stream'])
+    router.on('POST', `${SCENE_ROOM}/${path}`, (call) => {
+      const stream = one(call);
+      if (isLive(stream)) throw new Refusal(ReplyCode.conflict, 'This stream is there already');
+      return put(stream);
+    });
+
+  router.on('PUT', `${SCENE_ROOM}/streams/:stream`, (call) => {
+    const stream = one(call);
+    if (!isLive(stream)) throw noSuchStream();
+    return put(stream);
+  });
+
+  router.on('DELETE', `${SCENE_ROOM}/streams/:stream`, (call) => {
+    const stream = one(call);
+    endAll(stream, [stream], {});
+  });
+
+  router.on('PUT', `${SCENE_ROOM}/streams`, (call) => {
+    const { room } = rights.member(call);
+    return { streams: putAll(batchOf(rights, call), causeOf(call.body)).map((uuid) => grant(room, uuid)) };
+  });
+
+  router.on('DELETE', `${SCENE_ROOM}/streams`, (call) => {
+    endAll(rights.member(call), batchOf(rights, call), causeOf(call.body));
+  });
+
+  router.on('POST', `${EDU_ROOM}/users/:user/screen/:state`, (call) => {
+    const { room, by, target } = rights.overUser(call);
+    if (oneOf(call.params, 'state', [0, 1]) === 0) {
+      const screens = screensOf(target).map((streamUuid) => ({ target, streamUuid }));
+      return endAll({ room, by }, screens, {});
+    }
+    const streamUuid = screenUuidOf(room, target, by);
+    putStream(room, target, streamUuid, SHARED_SCREEN, by);
+    return grant(room, streamUuid);
+  });
+}
