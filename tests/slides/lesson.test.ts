@@ -155,7 +155,7 @@ it(
 );
 
 it(
-  'fetches no slide code before a slide, and steps over a page that fails and comes back to it',
+  'fetches no slide code before a slide, steps over a page that fails, and counts every click of a quick hand',
   async () => {
     const tom = await arrive('tom', 'broken', /slide2\.xml/);
     const hasRenderer = () =>
@@ -166,7 +166,18 @@ it(
       });
     expect(await hasRenderer()).toBe(false);
     await tom.route('**/slide2.xml', (route) => route.abort());
-    await showDeck(tom, 'Three', makeDeck(['First', 'Second', 'Third'].map(title)));
+    let release = () => {};
+    const slow = new Promise<void>((resolve) => (release = resolve));
+    await tom.route('**/slide4.xml', (route) => slow.then(() => route.continue()));
+    const built = {
+      shapes: text(2, [60, 300, 600, 150], ['a', 'b', 'c']),
+      steps: [0, 1, 2].map((paragraph) => clickStep(2, { paragraph })),
+    };
+    await showDeck(
+      tom,
+      'Six',
+      makeDeck([...['First', 'Second', 'Third'].map(title), built, title('Fifth'), built]),
+    );
     await allRead([tom], 'First');
     expect(await hasRenderer()).toBe(true);
 
@@ -174,9 +185,22 @@ it(
     await allRead([tom], MISSING);
     await forward(tom);
     await allRead([tom], 'Third');
-    await tom.unrouteAll();
+    await tom.unroute('**/slide2.xml');
     await backward(tom);
     await allRead([tom], 'Second');
+
+    // Within one frame, and while the fourth page is held up: on to the last page, and two steps back there.
+    await tom.evaluate(
+      (names) =>
+        names.forEach((name) =>
+          document.querySelector<HTMLElement>(`.board-zoom [aria-label=${name}]`)!.click(),
+        ),
+      [...Array<string>(10).fill('forward'), 'back', 'back'],
+    );
+    await tom.getByText('4/6').waitFor();
+    release();
+    await tom.getByText('6/6').waitFor();
+    await allRead([tom], 'a');
   },
   LESSON_TIMEOUT,
 );

@@ -34,9 +34,8 @@ export function ZoomController({
   clickHandler = console.log,
   className,
 }: ZoomControllerProps) {
-  const button = (type: ZoomClick, className?: string) => (
+  const button = (type: ZoomClick) => (
     <IconButton
-      className={className}
       icon={<Icon type={type} size={28} />}
       label={transI18n(LABELS[type])}
       placement="top"
@@ -50,7 +49,7 @@ export function ZoomController({
       <span className="zoom-value">{zoomValue}%</span>
       {button('zoom-in')}
       <span className="zoom-line" />
-      {button('backward', currentPage > 1 ? undefined : 'zoom-first')}
+      {button('backward')}
       <span className="zoom-page">
         {currentPage}/{totalPage}
       </span>

@@ -31,6 +31,8 @@ interface State {
   isPaused: boolean;
 }
 
+const isLoading = ({ slide, hasFailed }: State) => !slide && !hasFailed;
+
 const sharedBy = (bridge: DynamicPptImplement) => ({
   pptState: bridge.getPptState(),
   observerId: bridge.userId,
@@ -56,6 +58,11 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
     dynamicPpt.addDynamicPptDelegate(url, this);
     if (this.state.standIn) this.later(STAND_IN_MS, () => this.dropStandIn());
     this.askForSlide();
+    dynamicPpt.resumeSteps();
+  }
+
+  override componentDidUpdate(_props: DynamicComponentProps, before: State): void {
+    if (isLoading(before) && !this.isLoading) this.props.dynamicPpt.resumeSteps();
   }
 
   override componentWillUnmount(): void {
@@ -63,12 +70,14 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
     this.props.dynamicPpt.removeDynamicPptDelegate(this);
   }
 
+  get isLoading(): boolean {
+    return isLoading(this.state);
+  }
+
   /** A page that is missing has no steps, and must not hold up the lesson. */
   moveSlideStep(delta: number): void {
-    const { slideStateAdapter: adapter } = this.props.dynamicPpt;
-    if (!this.state.hasFailed) this.drawn.current?.changeStep(delta);
-    else if (delta > 0) adapter.onPageToNext();
-    else adapter.onPageToPrev();
+    if (this.state.hasFailed) this.props.dynamicPpt.slideStateAdapter.turnPage(delta);
+    else this.drawn.current?.changeStep(delta);
   }
 
   onSliderStateUpdate(pptState: PptState): void {

@@ -90,6 +90,50 @@ it('gives a step to one view of the slide that the record points at, or else to 
   expect(views[2]).toEqual(['state', 'user 7', 'paused true']);
 });
 
+it.each([
+  ['are taken in their order when it has come', () => {}, ['step 1', 'step -1', 'step 1']],
+  ['are dropped when the page was left meanwhile', (shown: { page: number }) => (shown.page = 3), []],
+  ['are dropped when it takes very long', () => void vi.advanceTimersByTime(60_000), []],
+])('steps that come before their slide %s', async (_name, meanwhile, taken) => {
+  vi.useFakeTimers();
+  const shown = { page: 2 };
+  const { bridge, show } = setUp({ getShownAddress: () => address(shown.page) });
+  bridge.setGlobalState({ __pptState: { uuid: 'deck', pageIndex: 1 } });
+  for (const delta of [1, -1, 1]) bridge.moveStep(delta);
+  meanwhile(shown);
+  const heard = show(2);
+  bridge.resumeSteps();
+  await vi.runAllTimersAsync();
+  expect(heard).toEqual(taken);
+});
+
+it("keeps both a step and a film's time that cross, and no time beyond the film's pause", () => {
+  const film = (playing: boolean, currentTime: number): PptState => ({
+    mediaStates: { 'deck-1': { 3: { playing, currentTime } } },
+    mediaActionUserIds: { 'deck-1': { 3: '1' } },
+  });
+  const step: PptState = { 'deck-1': { sequenceSteps: { main: 1 } } };
+  let shared: GlobalState = {};
+  const sent: GlobalState[] = [];
+  const [ann, bob] = [1, 2].map((observerId) =>
+    setUp({ observerId, globalStateUpdater: (partial) => void sent.push(partial) }),
+  );
+  const deliver = () => {
+    shared = Object.assign({}, shared, ...sent.splice(0)) as GlobalState;
+    for (const { bridge } of [ann!, bob!]) bridge.setGlobalState(shared);
+    return bob!.bridge.getPptState();
+  };
+  ann!.adapter.setState('deck', 1, film(true, 0));
+  deliver();
+  bob!.adapter.setState('deck', 1, step);
+  ann!.adapter.setMediaTime('deck', 1, '3', 5);
+  expect(deliver()).toMatchObject({ ...step, ...film(true, 5) });
+  for (const state of [film(false, 6), film(true, 0)]) {
+    ann!.adapter.setState('deck', 1, state);
+    expect(deliver()).toMatchObject(state);
+  }
+});
+
 it('takes from a slide that was left only where its film has stopped', () => {
   const { bridge, adapter } = setUp();
   const [running, stopped] = [true, false].map((playing) => ({ 3: { playing, currentTime: 4 } }));

@@ -2,9 +2,11 @@ import { createElement, type ReactNode } from 'react';
 import type { DynamicPptFace, GlobalState, Size } from '../../contract';
 import { RenderMode, type PptState, type SlideCallbacks } from '../slide/ppt-state';
 import { DynamicComponent } from './dynamic-component';
+import { globalStateOf, mediaTimesIn, removalOfEnded, withMediaTimes, type MediaTime } from './media-times';
 import { SlideLoader, type LoadedSlide, type LoadRenderer, type SlideLoaderOptions } from './slide-loader';
 import { isSameSlide, SlideUrl, type SlideId } from './slide-url';
 import { MySlideStateAdapter, type PptHandler } from './state-adapter';
+import { StepQueue } from './step-queue';
 import { SlidePreview } from './still-slide';
 
 export interface DynamicPptOptions extends SlideLoaderOptions {
@@ -22,6 +24,8 @@ export interface DynamicPptOptions extends SlideLoaderOptions {
 
 /** A slide on a screen. */
 export interface DynamicPptDelegate {
+  /** Steps wait meanwhile; the view calls `resumeSteps` when it is over. */
+  readonly isLoading?: boolean;
   moveSlideStep(delta: number): void;
   onSliderStateUpdate(pptState: PptState): void;
   onSliderObserverIdUpdate(userId: string): void;
@@ -45,7 +49,12 @@ export class DynamicPptImplement implements DynamicPptFace {
   /** Kept for the slides that come while a replay stands still. */
   isPaused = false;
   private readonly nodes = new Map<DynamicPptDelegate, SlideUrl>();
+  private readonly steps = new StepQueue({
+    getPage: () => this.options.getShownAddress?.(),
+    tryStep: (delta) => this.tryStep(delta),
+  });
   private pptState: PptState | undefined;
+  private mediaTimes: MediaTime[] = [];
 
   constructor(
     private readonly options: DynamicPptOptions,
@@ -61,13 +70,16 @@ export class DynamicPptImplement implements DynamicPptFace {
       pptHandler: options.pptHandler,
       getPptState: () => this.pptState,
       updateSlideState: (state) => this.updateSlideState(state),
+      updateMediaTime: (time) =>
+        options.globalStateUpdater?.(globalStateOf({ ...time, userId: this.userId })),
       isShown: (slide) => this.isShown(slide),
     });
   }
 
   setGlobalState(globalState: GlobalState): void {
     const given = globalState[DynamicPptImplement.StateKey] as PptState | null | undefined;
-    const state = (this.pptState = given ? { ...given } : undefined);
+    this.mediaTimes = mediaTimesIn(globalState);
+    const state = (this.pptState = given ? withMediaTimes(given, this.mediaTimes) : undefined);
     if (state) for (const node of this.nodesAt(state)) node.onSliderStateUpdate(state);
   }
 
@@ -76,10 +88,19 @@ export class DynamicPptImplement implements DynamicPptFace {
   }
 
   moveStep(delta: number): void {
-    const nodes = this.pptState ? this.nodesAt(this.pptState) : [...this.nodes.keys()];
-    if (!this.pptState && !nodes.length) console.warn('dynamicPpt is not definde and there is no node');
-    // The other screens that show the slide follow through the record: each would turn a page of its own.
-    this.slideStateAdapter.command(() => nodes[0]?.moveSlideStep(delta));
+    if (this.pptState || this.nodes.size) this.steps.add(delta);
+    else console.warn('dynamicPpt is not definde and there is no node');
+  }
+
+  /** Views call this while the screen is being drawn, which is no time to turn a page. */
+  resumeSteps(): void {
+    queueMicrotask(() => {
+      try {
+        this.steps.resume();
+      } catch (error) {
+        this.options.logger?.warn('steps that waited for their slide were refused:', error);
+      }
+    });
   }
 
   setDisableInteractive(disabled: boolean): void {
@@ -92,6 +113,7 @@ export class DynamicPptImplement implements DynamicPptFace {
 
   removeDynamicPptDelegate(delegate: DynamicPptDelegate): void {
     this.nodes.delete(delegate);
+    this.resumeSteps();
   }
 
   updateObserverId(id: number): void {
@@ -138,7 +160,23 @@ export class DynamicPptImplement implements DynamicPptFace {
   }
 
   private updateSlideState(state: PptState): void {
-    this.options.globalStateUpdater?.(this.globalStateWith(state));
+    const removal = removalOfEnded(this.mediaTimes, this.pptState, { ...this.pptState, ...state });
+    this.options.globalStateUpdater?.({ ...removal, ...this.globalStateWith(state) });
+  }
+
+  private tryStep(delta: number): boolean {
+    const { options, pptState, slideStateAdapter: adapter } = this;
+    const shown = SlideUrl.parse(options.getShownAddress?.() ?? '');
+    // The steps before this one have led to a page without a slide.
+    if (options.getShownAddress && !shown) {
+      adapter.command(() => adapter.turnPage(delta));
+      return true;
+    }
+    // The other screens that show the slide follow through the record: each would turn a page of its own.
+    const [node] = pptState ? this.nodesAt(pptState) : this.nodes.keys();
+    if (!node || node.isLoading) return false;
+    adapter.command(() => node.moveSlideStep(delta));
+    return true;
   }
 
   private isShown(slide: SlideId): boolean {

@@ -5,7 +5,7 @@ import { packageAddress } from '../package-address';
 import { Recent } from './recent';
 import type { SlideUrl } from './slide-url';
 
-/** Ms after which a slide counts as failed: nobody can step past one that is still loading. */
+/** Ms after which a slide counts as failed: steps wait for one that is still loading. */
 const LOAD_TIMEOUT_MS = 15_000;
 /** Ms that a slide waits for its pictures, so that it appears in one piece. */
 const PICTURES_WAIT_MS = 250;
@@ -138,6 +138,7 @@ export class SlideLoader {
     const { url, scheme } = packageOf(slide);
     const onProgress = (share: string) => this.options.onPPTLoadProgress?.(slide.uuid, Number(share));
     const { loadPPT } = await this.loadRenderer();
-    return loadPPT(url, slide.uuid, preload, onProgress, userFonts, logger, { ...pptParams, scheme });
+    const params = { ...pptParams, scheme, firstIndex: slide.index };
+    return loadPPT(url, slide.uuid, preload, onProgress, userFonts, logger, params);
   }
 }

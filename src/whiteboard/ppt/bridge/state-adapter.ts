@@ -1,4 +1,5 @@
 import { slideKeyOf, type PptState, type SlideKey, type SlideStateAdapter } from '../slide/ppt-state';
+import type { MediaTime } from './media-times';
 import type { SlideId } from './slide-url';
 
 /** How a room turns its pages. A player has none. */
@@ -8,6 +9,7 @@ interface Host {
   pptHandler?: PptHandler;
   getPptState(): PptState | undefined;
   updateSlideState(state: PptState): void;
+  updateMediaTime(time: Omit<MediaTime, 'userId'>): void;
   isShown(slide: SlideId): boolean;
 }
 
@@ -40,6 +42,16 @@ export class MySlideStateAdapter implements SlideStateAdapter {
     if (this.isCommanded || this.host.isShown({ uuid, index }))
       this.host.updateSlideState({ ...pptState, uuid, pageIndex: index });
     else this.setMediaStates(slideKeyOf(uuid, index), pptState);
+  }
+
+  setMediaTime(uuid: string, index: number, shapeId: string, currentTime: number): void {
+    if (this.mayAct) this.host.updateMediaTime({ slide: slideKeyOf(uuid, index), shapeId, currentTime });
+  }
+
+  /** The step of a page that has none of its own. */
+  turnPage(delta: number): void {
+    if (delta > 0) this.onPageToNext();
+    else this.onPageToPrev();
   }
 
   onPageToNext(): void {

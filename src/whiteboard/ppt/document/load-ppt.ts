@@ -5,6 +5,7 @@ import { fetchJSON, fetchText, withScheme } from './fetch';
 import { loadSubsetFonts, type PackageFont } from './fonts';
 import { PptDocument } from './ppt-document';
 import { ResourcePreLoader, type PreloadProgress } from './preloader';
+import { fetchSlideFiles, type SlideFiles } from './slide-files';
 
 export interface LoadParams {
   /** Replaces the scheme of every address that is fetched. */
@@ -12,6 +13,8 @@ export interface LoadParams {
   /** Unless false, text is drawn as the conversion service laid it out, where it did. */
   useServerWrap?: boolean;
   rtcClient?: RtcClient;
+  /** The slide that will be asked for first, from 0. Its files are fetched beside the deck's. */
+  firstIndex?: number;
 }
 
 interface PackageInfo {
@@ -31,12 +34,12 @@ export async function loadPPT(
   preloadProgress?: PreloadProgress,
   userFonts?: UserFonts,
   logger?: LoggerFace,
-  { scheme, useServerWrap = true, rtcClient }: LoadParams = {},
+  { scheme, useServerWrap = true, rtcClient, firstIndex }: LoadParams = {},
 ): Promise<PptDocument> {
   logger?.info(`Start load ppt ${uuid} resource.`);
   const url = withScheme(packageUrl.replace(/\/$/, ''), scheme);
   const preloader = new ResourcePreLoader(scheme);
-  const [info, mainXMLContent, tableStylesXMLContent] = await Promise.all([
+  const deckFiles = Promise.all([
     fetchJSON<PackageInfo>(`${url}/info.json`, logger),
     fetchText(`${url}/pptxml/ppt.xml`, logger),
     fetchText(`${url}/table/tableStyles.xml`, logger).catch((error: unknown) => {
@@ -45,6 +48,14 @@ export async function loadPPT(
     }),
     preloader.loadSildraPSD(preload, logger),
   ]);
+  const ahead = new Map<number, Promise<SlideFiles>>();
+  if (firstIndex !== undefined) {
+    const files = fetchSlideFiles(url, firstIndex + 1, preloader, logger);
+    // Whoever asks for the slide hears of a failure.
+    files.catch(() => {});
+    ahead.set(firstIndex + 1, files);
+  }
+  const [info, mainXMLContent, tableStylesXMLContent] = await deckFiles;
   logger?.info(`load ppt ${uuid} resource success`);
   if (useServerWrap) loadSubsetFonts(url, uuid, info.fonts);
   const slidesCount = info.totalPageSize;
@@ -64,5 +75,5 @@ export async function loadPPT(
     mainXMLContent,
     tableStylesXMLContent,
   };
-  return new PptDocument(deck, info.wrap === true);
+  return new PptDocument(deck, info.wrap === true, ahead);
 }

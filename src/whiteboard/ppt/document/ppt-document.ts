@@ -5,10 +5,11 @@ import { colorMappingOf, createLayoutIndex, createSlidePickers } from '../style'
 import type { PlaceholderIndex, SlideParts, UserFonts } from '../style';
 import { parseXML, XMLNodeRuntime } from '../xml';
 import type { PartKind, RawElement, XMLDocumentNode, XMLNode } from '../xml';
-import { fetchJSON, fetchText } from './fetch';
+import { fetchJSON } from './fetch';
 import { ResourcePreLoader } from './preloader';
 import { ResourceLoader } from './resource-loader';
 import { indexShapes, type ShapeIndex } from './shape-params';
+import { fetchSlideFiles, type SlideFiles } from './slide-files';
 import type { WrapResource } from './wrap-resource';
 
 /** Parsed masters, layouts and themes that a deck keeps for its other slides. */
@@ -77,6 +78,8 @@ export class PptDocument {
   constructor(
     deck: Deck,
     private readonly offersWrap = false,
+    /** Files that are on their way already, by slide number. Each serves once. */
+    private readonly ahead = new Map<number, Promise<SlideFiles>>(),
   ) {
     Object.assign(this, deck);
     this.preloader = new ResourcePreLoader(deck.resourceScheme);
@@ -123,20 +126,10 @@ export class PptDocument {
 
   /** `n` counts from 1. */
   async fetchSlideInfo(n: number) {
-    const part = (kind: PartKind) => fetchText(`${this.url}/${kind}/${kind}${n}.xml`, this.logger);
-    const [slide, slideRef, layout, master, theme, resources, wrap] = await Promise.all([
-      part('slide'),
-      part('slideRef').catch((error: unknown) => {
-        console.log('error ', error);
-        return '';
-      }),
-      part('layout'),
-      part('master'),
-      part('theme'),
-      this.preloader.fetchPageResource(this.url, n, this.logger),
-      this.fetchWrap(n),
-    ]);
-    return { slide, slideRef, layout, master, theme, resources, wrap };
+    const coming = this.ahead.get(n) ?? fetchSlideFiles(this.url, n, this.preloader, this.logger);
+    this.ahead.delete(n);
+    const [files, wrap] = await Promise.all([coming, this.fetchWrap(n)]);
+    return { ...files, wrap };
   }
 
   async prefetch(n: number): Promise<void> {

@@ -1,6 +1,6 @@
 import { hosts } from '../../../wire/settings';
 import type { LoggerFace } from '../../contract/screen';
-import { XMLNodeRuntime, type XMLNode } from '../xml';
+import { parseXML, XMLNodeRuntime, type XMLNode } from '../xml';
 import { fetchJSON, fetchText, withScheme } from './fetch';
 import type { ResourceGroup, Resources } from './resource-loader';
 
@@ -86,7 +86,7 @@ export class ResourcePreLoader {
 
   private takePresets(text: string): void {
     if (text === ResourcePreLoader.presetText) return;
-    const parsed = new XMLNodeRuntime('slide').parse(text);
+    const parsed = new XMLNodeRuntime('slide').adopt(parseXML(text, { isCatalogue: true }));
     ResourcePreLoader.presetShapeDefinitons = parsed.childElement('presetShapeDefinitons');
     ResourcePreLoader.presetText = text;
   }

@@ -38,6 +38,11 @@ export interface PptState {
 export interface SlideStateAdapter {
   /** Publishes a whole new record. The slide shows it when it comes back as `pptState`. */
   setState(uuid: string, index: number, pptState: PptState): void;
+  /**
+   * Publishes only how far a sound or a film has run, for its controlling user. It comes back in `pptState`.
+   * A host without it gets the whole record each time.
+   */
+  setMediaTime?(uuid: string, index: number, shapeId: string, currentTime: number): void;
   onPageToNext?(): void;
   onPageToPrev?(): void;
   /** `slideNumber` counts from 1. */

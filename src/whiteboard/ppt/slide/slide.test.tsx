@@ -121,6 +121,17 @@ it('a trigger goes round, rewinds without undoing a step, and leaves no timer', 
   expect([vi.getTimerCount(), stage.writes.length]).toEqual([0, written]);
 });
 
+it('writes no whole record for a film that only runs on', async () => {
+  const stage = await stageOf({});
+  const { slide, adapter } = stage.join('teacher');
+  const setMediaTime = vi.fn<() => void>();
+  Object.assign(adapter, { setMediaTime });
+  for (const [currentTime, playing] of [true, true, false].entries())
+    slide.setMediaState({ playing, currentTime }, '9');
+  expect(setMediaTime.mock.calls).toEqual([['deck', 1, '9', 1]]);
+  expect(stage.writes.map(({ mediaStates }) => mediaStates?.['deck-1']?.[9]?.currentTime)).toEqual([0, 2]);
+});
+
 it('follows links to slides only', async () => {
   const stage = await stageOf({
     relations: [

@@ -118,7 +118,13 @@ export class Slide extends Component<SlideProps, { failed: boolean }> {
   };
 
   setMediaState = (mediaState: MediaState, shapeId: string): void => {
-    this.tryToWrite(mediaEdit(this.props.data, shapeId, mediaState, this.props.userId));
+    const { data, stateAdapter, userId } = this.props;
+    const edit = mediaEdit(data, shapeId, mediaState, userId);
+    const runsOn = mediaState.playing && this.controlledState(shapeId)?.playing;
+    if (!runsOn || !stateAdapter.setMediaTime) return this.tryToWrite(edit);
+    this.tryToWrite(edit, () =>
+      stateAdapter.setMediaTime!(data.uuid, data.index, shapeId, mediaState.currentTime),
+    );
   };
 
   onMediaPlay = (shapeId: string, mediaType: MediaType): void => {
@@ -127,14 +133,10 @@ export class Slide extends Component<SlideProps, { failed: boolean }> {
   };
 
   onMediaPause = (shapeId: string, mediaType: MediaType, currentTime?: number): void => {
-    const { userId, callbacks } = this.props;
-    const { latest, key } = this.record;
-    const controls = userId !== undefined && latest.mediaActionUserIds?.[key]?.[shapeId] === userId;
-    const isKnown = latest.mediaStates?.[key]?.[shapeId]?.playing === false;
-    if (controls && !isKnown && currentTime !== undefined)
+    if (this.controlledState(shapeId)?.playing && currentTime !== undefined)
       this.setMediaState({ playing: false, currentTime }, shapeId);
     window.postMessage({ shapeId, mediaType, action: 'pause' }, '*');
-    callbacks?.onMediaPause?.(shapeId, mediaType);
+    this.props.callbacks?.onMediaPause?.(shapeId, mediaType);
   };
 
   onMediaPlayError = (shapeId: string, mediaType: MediaType, error: unknown): void => {
@@ -165,21 +167,29 @@ export class Slide extends Component<SlideProps, { failed: boolean }> {
     return !!this.props.disableAnimation || this.props.renderMode === RenderMode.Preview;
   }
 
+  /** Nothing unless this user controls the sound or the film. */
+  private controlledState(shapeId: string): MediaState | undefined {
+    const { userId } = this.props;
+    const { latest, key } = this.record;
+    const controls = userId !== undefined && latest.mediaActionUserIds?.[key]?.[shapeId] === userId;
+    return controls ? latest.mediaStates?.[key]?.[shapeId] : undefined;
+  }
+
   /** Every screen tries this; the first that may write does it. */
   private rewind(id: string): void {
     const steps = this.record.latestSteps;
     if (steps[id] === 0) this.tryToWrite(stepsEdit(this.props.data, { ...steps, [id]: 1 }));
   }
 
-  private write(edit: Edit): void {
+  private write(edit: Edit, publish?: () => void): void {
     const { data, stateAdapter } = this.props;
-    this.record.write(edit, (state) => stateAdapter.setState(data.uuid, edit.index, state));
+    this.record.write(edit, publish ?? ((state) => stateAdapter.setState(data.uuid, edit.index, state)));
   }
 
   /** For timers and handlers, which have no caller to tell that the host has refused. */
-  private tryToWrite(edit: Edit): void {
+  private tryToWrite(edit: Edit, publish?: () => void): void {
     try {
-      this.write(edit);
+      this.write(edit, publish);
     } catch (error) {
       this.props.data.logger?.warn('the slide state was not written: ', error);
     }

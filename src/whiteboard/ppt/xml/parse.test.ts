@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { TagOrExpr, XMLNodeRuntime } from '.';
+import { parseXML, TagOrExpr, XMLNodeRuntime } from '.';
 
 const parse = (text: string) => new XMLNodeRuntime('slide').parse(text);
 
@@ -29,4 +29,11 @@ test.each([
 
 test('depth costs no stack', () => {
   expect(parse('<a>'.repeat(50_000) + '</a>'.repeat(50_000)).element?.name).toBe('a');
+});
+
+test('reads a catalogue as any other text, also where an entry holds its own name', () => {
+  const text =
+    '<all><rect a="rect "><rect l="1"/><rects>rect</rects><rect><b/></rect ></rect><none/><c>x</c></all>';
+  expect(parseXML(text, { isCatalogue: true })).toEqual(parseXML(text));
+  expect(() => parseXML(text.slice(0, 50), { isCatalogue: true })).toThrow('XML ends inside rect');
 });

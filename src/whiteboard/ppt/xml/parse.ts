@@ -43,8 +43,38 @@ function newElement(name: string, written: string): RawElement {
   return { name, attributes, children: [], text: '' };
 }
 
-/** The root element; none for an empty text. Throws when the text is not well formed. */
-export function parseXML(source: string): RawElement | undefined {
+/** Where the element ends whose start tag ends at `from`. Only tags of its own name are looked at. */
+function endOf(source: string, name: string, from: number): number {
+  for (let at = from, depth = 1; (at = source.indexOf(name, at)) >= 0; at += name.length) {
+    if (!/[\s/>]/.test(source[at + name.length] ?? '')) continue;
+    const end = source.indexOf('>', at);
+    if (source.startsWith('</', at - 2)) depth--;
+    else if (source[at - 1] === '<' && source[end - 1] !== '/') depth++;
+    if (!depth && end >= 0) return end + 1;
+  }
+  throw new Error(`XML ends inside ${name}`);
+}
+
+function unreadElement({ name, attributes }: RawElement, source: string): RawElement {
+  let element: RawElement | undefined;
+  const read = () => (element ??= parseXML(source)!);
+  return {
+    name,
+    attributes,
+    get children() {
+      return read().children;
+    },
+    get text() {
+      return read().text;
+    },
+  };
+}
+
+/**
+ * The root element; none for an empty text. Throws when the text is not well formed. Of a catalogue, a long list
+ * of which few entries are needed, each child of the root is read when it is first looked into.
+ */
+export function parseXML(source: string, { isCatalogue = false } = {}): RawElement | undefined {
   const top = newElement('', '');
   const open = [top];
   for (let at = 0; at < source.length; at = TOKEN.lastIndex) {
@@ -53,7 +83,10 @@ export function parseXML(source: string): RawElement | undefined {
     if (!token) throw new Error(`XML is malformed at character ${at}`);
     const [, name, attributes, empty, closed, text, literal] = token;
     const parent = open.at(-1)!;
-    if (name) {
+    if (name && !empty && isCatalogue && open.length === 2) {
+      const end = (TOKEN.lastIndex = endOf(source, name, TOKEN.lastIndex));
+      parent.children.push(unreadElement(newElement(name, attributes!), source.slice(at, end)));
+    } else if (name) {
       const element = newElement(name, attributes!);
       parent.children.push(element);
       if (!empty) open.push(element);

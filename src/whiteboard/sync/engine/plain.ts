@@ -49,5 +49,7 @@ export function same(a: unknown, b: unknown): boolean {
 export function copy<T>(value: T): T {
   if (Array.isArray(value)) return value.map(copy) as T;
   if (!isRecord(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, copy(item)])) as T;
+  const made: PlainRecord = { ...value };
+  for (const key of Object.keys(made)) if (typeof made[key] === 'object') made[key] = copy(made[key]);
+  return made as T;
 }

@@ -1,5 +1,5 @@
 import { compareStructural, computed, reaction, runInAction, type IComputedValue } from 'mobx';
-import { handOut } from './live-view';
+import { copyWhenRead, handOut } from './live-view';
 
 type Getters<State> = { readonly [Key in keyof State]: () => State[Key] };
 
@@ -40,7 +40,7 @@ export class StateTrigger<State extends object> {
   }
 
   get state(): State {
-    return this.options.useObservableState ? this.liveState : this.valuesOf(this.keys);
+    return this.options.useObservableState ? this.liveState : copyWhenRead(this.read());
   }
 
   /** Runs a change of this client. */
