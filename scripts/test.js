@@ -5,6 +5,7 @@ import { buildAll, checkNode, installPackages, ROOT, run, stop } from './prepare
 checkNode();
 await installPackages();
 await installBrowser();
+await installFirefox();
 
 const bin = (name) => path.join(ROOT, 'node_modules', '.bin', name);
 
@@ -61,16 +62,31 @@ async function installBrowser() {
   const hasFont = fontList.code === 0 && fontList.output.trim() !== '';
   if (chromiumPath() && hasFont) return;
   const packages = [...(chromiumPath() ? [] : ['chromium']), ...(hasFont ? [] : ['fonts-noto-cjk'])];
-  if (existsSync('/etc/debian_version') && process.getuid?.() === 0) {
-    console.log(`Installing ${packages.join(' and ')} …`);
-    const env = { DEBIAN_FRONTEND: 'noninteractive' };
-    await run('apt-get', ['update', '-qq'], { quiet: true, env });
-    const install = ['install', '-y', '-qq', '--no-install-recommends', ...packages];
-    const { code, output } = await run('apt-get', install, { quiet: true, env });
+  if (canInstall()) {
+    const { code, output } = await install(packages);
     if (code !== 0) stop(`${packages.join(' and ')} can't be installed:\n${output.trim()}`);
   } else if (!chromiumPath()) {
     stop('The tests need Chromium: install it, or set CHROMIUM to the path of one.');
   } else if (fontList.code === 0) {
     console.log('No font here has Chinese letters: install one (fonts-noto-cjk on Debian).');
   }
+}
+
+/** One lesson has a member in Firefox; all others do without it. */
+async function installFirefox() {
+  const { firefoxPath } = await import('../tools/firefox.js');
+  if (!firefoxPath() && canInstall()) await install(['firefox-esr']);
+  if (!firefoxPath())
+    console.log('No Firefox: its lesson is skipped. Install it, or set FIREFOX to its path.');
+}
+
+function canInstall() {
+  return existsSync('/etc/debian_version') && process.getuid?.() === 0;
+}
+
+async function install(packages) {
+  console.log(`Installing ${packages.join(' and ')} …`);
+  const options = { quiet: true, env: { DEBIAN_FRONTEND: 'noninteractive' } };
+  await run('apt-get', ['update', '-qq'], options);
+  return run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], options);
 }

@@ -41,6 +41,10 @@ export type {
   VideoEncoderConfiguration,
 } from './foundation';
 export type {
+  BeautyEffectOptions,
+  BufferSourceAudioTrack,
+  BufferSourceConfig,
+  BufferSourceOptions,
   CameraOptions,
   CameraVideoTrack,
   DesktopSource,

@@ -20,7 +20,4 @@ export const liveStreaming = (client: OrvanaRTCClient, name: keyof typeof ApiNam
 export const mediaRelay = (client: OrvanaRTCClient, name: keyof typeof ApiName) =>
   refuse(client, name, 'media relay');
 
-export const createBufferSourceAudioTrack = () =>
-  refuse(null, 'CREATE_BUFFER_AUDIO_TRACK', 'track of an audio file');
 export const createChannelMediaRelayConfiguration = () => notSupported('media relay');
-export const processExternalMediaAEC = () => notSupported("echo cancellation but the browser's");
