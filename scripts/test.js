@@ -6,6 +6,7 @@ checkNode();
 await installPackages();
 await installBrowser();
 await installTurnServer();
+await installFirefox();
 
 const bin = (name) => path.join(ROOT, 'node_modules', '.bin', name);
 
@@ -63,12 +64,8 @@ async function installBrowser() {
   const hasFont = fontList.code === 0 && fontList.output.trim() !== '';
   if (chromiumPath() && hasFont) return;
   const packages = [...(chromiumPath() ? [] : ['chromium']), ...(hasFont ? [] : ['fonts-noto-cjk'])];
-  if (existsSync('/etc/debian_version') && process.getuid?.() === 0) {
-    console.log(`Installing ${packages.join(' and ')} …`);
-    const env = { DEBIAN_FRONTEND: 'noninteractive' };
-    await run('apt-get', ['update', '-qq'], { quiet: true, env });
-    const install = ['install', '-y', '-qq', '--no-install-recommends', ...packages];
-    const { code, output } = await run('apt-get', install, { quiet: true, env });
+  if (canInstall()) {
+    const { code, output } = await install(packages);
     if (code !== 0) stop(`${packages.join(' and ')} can't be installed:\n${output.trim()}`);
   } else if (!chromiumPath()) {
     stop('The tests need Chromium: install it, or set CHROMIUM to the path of one.');
@@ -77,15 +74,28 @@ async function installBrowser() {
   }
 }
 
+/** One lesson has a member in Firefox; all others do without it. */
+async function installFirefox() {
+  const { firefoxPath } = await import('../tools/firefox.js');
+  if (!firefoxPath() && canInstall()) await install(['firefox-esr']);
+  if (!firefoxPath())
+    console.log('No Firefox: its lesson is skipped. Install it, or set FIREFOX to its path.');
+}
+
 /** The test of the cloud proxy needs a real TURN server, and is skipped without one. */
 async function installTurnServer() {
   const isThere = async () => (await run('sh', ['-c', 'command -v turnserver'], { quiet: true })).code === 0;
-  if (await isThere()) return;
-  if (existsSync('/etc/debian_version') && process.getuid?.() === 0) {
-    console.log('Installing coturn …');
-    const options = { quiet: true, env: { DEBIAN_FRONTEND: 'noninteractive' } };
-    await run('apt-get', ['update', '-qq'], options);
-    await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'coturn'], options);
-  }
+  if (!(await isThere()) && canInstall()) await install(['coturn']);
   if (!(await isThere())) console.log('coturn is not installed: the call through the proxy is skipped.');
+}
+
+function canInstall() {
+  return existsSync('/etc/debian_version') && process.getuid?.() === 0;
+}
+
+async function install(packages) {
+  console.log(`Installing ${packages.join(' and ')} …`);
+  const options = { quiet: true, env: { DEBIAN_FRONTEND: 'noninteractive' } };
+  await run('apt-get', ['update', '-qq'], options);
+  return run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], options);
 }

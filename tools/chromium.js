@@ -12,11 +12,15 @@ const isRunnable = (file) => {
   }
 };
 
+/** The first of these programs on PATH. */
+export function findProgram(names) {
+  const folders = (process.env.PATH ?? '').split(path.delimiter).filter(Boolean);
+  return folders.flatMap((folder) => names.map((name) => path.join(folder, name))).find(isRunnable);
+}
+
 /** The machine's own Chromium: the setting CHROMIUM, else the first one on PATH, else undefined. */
 export function chromiumPath() {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  const folders = (process.env.PATH ?? '').split(path.delimiter).filter(Boolean);
-  return folders.flatMap((folder) => NAMES.map((name) => path.join(folder, name))).find(isRunnable);
+  return process.env.CHROMIUM || findProgram(NAMES);
 }
 
 /** A moving picture and a beep in place of camera and microphone, a tab in place of the screen picker. */

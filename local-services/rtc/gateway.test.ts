@@ -3,7 +3,7 @@ import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket, WebSocketServer } from 'ws';
 import { ServerErrorCode, type ChooseServerReply } from '../../src/wire/rtc';
 import { createHost } from '../host';
@@ -187,6 +187,19 @@ describe('the gateway', () => {
     first.socket.close();
     await watcher.ask('PING');
     expect(watcher.frames.some(({ _type }) => _type === 'ON_USER_OFFLINE')).toBe(false);
+  });
+
+  it('tells a page that stood still of the connections that it has stopped waiting for', async () => {
+    await Page.join('still', 1);
+    const page = await Page.join('still', 2);
+    vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    await page.ask('PUBLISH', publish);
+    await page.ask('SUBSCRIBE', { stream_id: 1, p2p_id: 2, video: true, sdp: publish.sdp });
+    vi.advanceTimersByTime(15_000);
+    await page.ask('PING');
+    const lost = page.frames.filter(({ _type }) => _type === 'ON_P2P_LOST');
+    expect(lost.map(({ _message }) => _message.p2pid)).toEqual([1, 2]);
   });
 
   it('throws a removed user out and never lets him in again', async () => {

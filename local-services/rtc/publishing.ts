@@ -77,11 +77,12 @@ function confirm(channel: Channel, seat: Seat, level: Level): void {
 
 /**
  * A stream that was up comes back: the page is told, and the others keep what they know. An offer
- * that never came up was given up.
+ * that never came up was given up, or its page stood still: that one would wait half a minute for a
+ * way that is closed, so it is told too.
  */
 function lose(channel: Channel, seat: Seat, level: Level, wasUp: boolean): void {
   const p2pid = seat.publications[level]?.p2pId;
   delete seat.publications[level];
-  if (wasUp) seat.line?.push('ON_P2P_LOST', { p2pid: Number(p2pid) });
-  else announce(channel, seat, level);
+  seat.line?.push('ON_P2P_LOST', { p2pid: Number(p2pid) });
+  if (!wasUp) announce(channel, seat, level);
 }

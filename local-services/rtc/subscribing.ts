@@ -20,9 +20,9 @@ export async function subscribe(channel: Channel, seat: Seat, message: Message):
   const { uid } = publisher;
   seat.subscriptions.get(uid)?.close();
   const subscription = new Subscription(channel.host.settings, wanted(message), {
-    lost: (wasUp) => {
+    lost: () => {
       seat.subscriptions.delete(uid);
-      if (wasUp) seat.line?.push('ON_P2P_LOST', { p2pid: Number(message.p2p_id) });
+      seat.line?.push('ON_P2P_LOST', { p2pid: Number(message.p2p_id) });
     },
   });
   seat.subscriptions.set(uid, subscription);

@@ -53,6 +53,10 @@ export type {
   VideoEncoderConfiguration,
 } from './foundation';
 export type {
+  BeautyEffectOptions,
+  BufferSourceAudioTrack,
+  BufferSourceConfig,
+  BufferSourceOptions,
   CameraOptions,
   CameraVideoTrack,
   DesktopSource,

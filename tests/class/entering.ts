@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 
 export interface Entry {
   name: string;
@@ -8,6 +8,12 @@ export interface Entry {
   kind?: 'One to One Classroom' | 'Interactive Small Classroom' | 'Lecture Hall';
 }
 
+/** Key by key: `fill` leaves a field of Firefox empty. */
+export async function write(field: Locator, text: string): Promise<void> {
+  await field.selectText();
+  await field.pressSequentially(text);
+}
+
 async function choose(page: Page, question: string, answer: string) {
   await page.getByText(question).click();
   await page.getByRole('option', { name: answer, exact: true }).click();
@@ -15,8 +21,8 @@ async function choose(page: Page, question: string, answer: string) {
 
 /** From the home page to the device test. */
 export async function approach(page: Page, { name, room, role, kind }: Entry): Promise<void> {
-  await page.getByPlaceholder('Please input room name').fill(room);
-  await page.getByPlaceholder('Please input your name').fill(name);
+  await write(page.getByPlaceholder('Please input room name'), room);
+  await write(page.getByPlaceholder('Please input your name'), name);
   await choose(page, 'Please select class type', kind ?? 'Interactive Small Classroom');
   await choose(page, 'Please select your role', role);
   await page.getByRole('button', { name: 'Enter' }).click();

@@ -20,6 +20,10 @@ describe('offers', () => {
     expect(narrowed).not.toContain('transport-');
   });
 
+  it('name no stream where they only receive', () => {
+    expect(narrowOffer(browserOffer.replaceAll('a=sendrecv', 'a=recvonly'), 'vp8')).not.toContain('a=ssrc');
+  });
+
   it('without the wanted codec are refused', () => {
     expect(offersCodec(browserOffer, 'av1')).toBe(false);
     expect(() => narrowOffer(browserOffer, 'av1')).toThrow('no av1');

@@ -17,12 +17,14 @@ function sectionsOf(sdp: string): [string[], ...string[][]] {
 
 const kindOf = (section: string[]): Kind => (section[0]!.startsWith('m=audio') ? 'audio' : 'video');
 
+const sends = (section: string[]): boolean =>
+  section.some((line) => line === 'a=sendrecv' || line === 'a=sendonly');
+
 /** Which kinds the other side sends now. */
 export function sendingKinds(offer: string): Kinds {
   const kinds = { audio: false, video: false };
   const [, ...media] = sectionsOf(offer);
-  for (const section of media)
-    if (section.some((line) => line === 'a=sendrecv' || line === 'a=sendonly')) kinds[kindOf(section)] = true;
+  for (const section of media) if (sends(section)) kinds[kindOf(section)] = true;
   return kinds;
 }
 
@@ -63,7 +65,10 @@ function isKept(line: string, type: string, ssrc: string | undefined): boolean {
 function narrow(section: string[], videoCodec: string): string[] {
   const type = payloadType(section, kindOf(section) === 'audio' ? 'opus' : videoCodec);
   if (type === undefined) throw new Error(`the offer has no ${videoCodec}`);
-  const ssrc = section.find((line) => line.startsWith('a=ssrc:'))?.slice('a=ssrc:'.length);
+  // Firefox names a stream also where it only receives. Known as a stream of the page, that number
+  // would lead its requests for a key frame astray.
+  const streams = section.includes('a=recvonly') ? [] : section;
+  const ssrc = streams.find((line) => line.startsWith('a=ssrc:'))?.slice('a=ssrc:'.length);
   const [media, ...rest] = section;
   const head = media!.split(' ').slice(0, 3).join(' ');
   return [`${head} ${type}`, ...rest.filter((line) => isKept(line, type, ssrc?.split(' ')[0]))];

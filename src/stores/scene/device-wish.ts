@@ -5,6 +5,7 @@
 export class DeviceWish {
   private isWanted = false;
   private closings = 0;
+  private opening?: Promise<void>;
 
   want(): void {
     this.isWanted = true;
@@ -13,9 +14,20 @@ export class DeviceWish {
   drop(): void {
     this.isWanted = false;
     this.closings++;
+    this.opening = undefined;
   }
 
-  async fulfil(open: () => Promise<void>): Promise<void> {
+  /** An opening goes on when its caller loses patience; a second one beside it would take its device away. */
+  fulfil(open: () => Promise<void>): Promise<void> {
+    if (this.opening) return this.opening;
+    const opening = this.openUntilSettled(open).finally(() => {
+      if (this.opening === opening) this.opening = undefined;
+    });
+    this.opening = opening;
+    return opening;
+  }
+
+  private async openUntilSettled(open: () => Promise<void>): Promise<void> {
     let closings: number;
     do {
       closings = this.closings;

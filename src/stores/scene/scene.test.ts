@@ -139,6 +139,24 @@ test('a microphone that the browser gives too late stays off', async () => {
   expect(media.calls).toEqual(['openMicrophone', 'closeMicrophone']);
 });
 
+test('a camera that takes longer than anybody waits is opened once', async () => {
+  vi.useFakeTimers();
+  const { scene, media } = Member.offline('amy');
+  let open = (): void => {};
+  media.hold = (operation) =>
+    operation === 'openCamera' ? new Promise<void>((resolve) => (open = resolve)) : undefined;
+  const first = scene.openCamera();
+  first.catch(() => {});
+  await vi.advanceTimersByTimeAsync(60_000);
+  await expect(first).rejects.toThrow('does not answer');
+  const second = scene.openCamera();
+  open();
+  await vi.advanceTimersByTimeAsync(20_000);
+  await second;
+  expect(media.calls.filter((call) => call === 'openCamera')).toHaveLength(1);
+  expect(media.camera).toBe(true);
+});
+
 test('the worse direction names the quality of the line', () => {
   const labels = [
     [1, 4],

@@ -23,17 +23,18 @@ import { checkAudioTrackIsActive, checkVideoTrackIsActive } from './activity-che
 import { setArea } from './area';
 import { probeCapabilities } from './capability-probe';
 import type { ClientConfig } from './config';
-import { createBufferSourceAudioTrack, processExternalMediaAEC } from './not-offered';
 import { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
 import { checkSystemRequirements, getSupportedCodec } from './system-checks';
 import {
+  createBufferSourceAudioTrack,
   createCameraVideoTrack,
   createCustomAudioTrack,
   createCustomVideoTrack,
   createMicrophoneAndCameraTracks,
   createMicrophoneAudioTrack,
   createScreenVideoTrack,
+  processExternalMediaAEC,
 } from './track-factory';
 
 const CODECS = ['vp8', 'vp9', 'av1', 'h264'] as const;

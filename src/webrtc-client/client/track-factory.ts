@@ -1,5 +1,6 @@
 import {
   ErrorCode,
+  errorText,
   logger,
   OrvanaRTCError,
   resolveAudioEncoderConfig,
@@ -25,6 +26,9 @@ import {
   LocalVideoTrack,
   MicrophoneAudioTrack,
   newTrackId,
+  onDemand,
+  type BufferSourceAudioTrack,
+  type BufferSourceConfig,
   type CameraOptions,
   type MicrophoneOptions,
   type ScreenAudioChoice,
@@ -188,6 +192,23 @@ export function createScreenVideoTrack(
   return creating('CREATE_SCREEN_VIDEO_TRACK', [config, audioChoice], create, (made) =>
     Array.isArray(made) ? made.map((track) => track.getTrackId()) : made.getTrackId(),
   );
+}
+
+/** A track that plays a sound file. */
+export const createBufferSourceAudioTrack = (config: BufferSourceConfig): Promise<BufferSourceAudioTrack> =>
+  creating(
+    'CREATE_BUFFER_AUDIO_TRACK',
+    [{ ...config }],
+    async () =>
+      (await onDemand(import('../media/buffer-source/open-buffer-source'))).openBufferSource(config),
+    (track) => track.getTrackId(),
+  );
+
+/** From now on the others don't hear through the microphone what this element of the page plays. */
+export function processExternalMediaAEC(element: HTMLMediaElement): void {
+  import('../media/echo/external-media')
+    .then(({ cancelEchoOf }) => cancelEchoOf(element))
+    .catch((error) => logger.error('can not start echo cancellation', errorText(error)));
 }
 
 export function createCustomVideoTrack(config: CustomVideoConfig): LocalVideoTrack {

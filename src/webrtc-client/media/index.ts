@@ -1,6 +1,10 @@
 /** Capture and tracks of the WebRTC client: what the connections, the client and the factory use. */
 export { getAudioContext } from './audio/audio-context';
 export { onAudioAutoplayFailed } from './audio/autoplay';
+export type { BeautyEffectOptions } from './beauty/beauty-video-processor';
+export type { BufferSourceOptions } from './buffer-source/buffer-audio-source';
+export type { BufferSourceAudioTrack } from './buffer-source/buffer-source-audio-track';
+export type { BufferSourceConfig } from './buffer-source/open-buffer-source';
 export {
   buildCameraConstraints,
   buildMicrophoneConstraints,
@@ -15,6 +19,7 @@ export {
 export { getUserMediaWithRetry } from './capture/get-user-media';
 export { captureScreen, type ScreenAudioChoice } from './capture/screen-capture';
 export { getDeviceManager, type DeviceChangeInfo } from './devices/device-manager';
+export { onDemand } from './on-demand';
 export { CameraVideoTrack } from './tracks/camera-video-track';
 export { LocalAudioTrack } from './tracks/local-audio-track';
 export { LocalTrack } from './tracks/local-track';
@@ -24,5 +29,4 @@ export { MixingAudioTrack } from './tracks/mixing-audio-track';
 export { RemoteAudioTrack } from './tracks/remote-audio-track';
 export { RemoteVideoTrack } from './tracks/remote-video-track';
 export { newTrackId } from './tracks/track';
-export type { TrackProcessor } from './tracks/track-processor';
 export type { VideoPlayOptions } from './video/video-player';

@@ -25,7 +25,11 @@ const historyLength = () =>
   SdkParameters.AUDIO_SOURCE_AVG_VOLUME_DURATION / SdkParameters.AUDIO_SOURCE_VOLUME_UPDATE_INTERVAL ||
   HISTORY_LENGTH;
 
+export type AudioSourceState = 'stopped' | 'playing' | 'paused';
+
 export interface AudioSourceEvents {
+  /** Only of a graph that plays a file. */
+  [AudioSourceEvent.AUDIO_SOURCE_STATE_CHANGE]: [state: AudioSourceState];
   [AudioSourceEvent.ON_AUDIO_BUFFER]: [block: AudioBuffer];
 }
 

@@ -24,7 +24,7 @@ const MAX_VOLUME = 1000;
 export class LocalAudioTrack extends LocalTrack implements LocalAudioTrackFace {
   readonly trackMediaType = 'audio';
   _volume = UNCHANGED_VOLUME;
-  /** Played by a media element; a subclass whose sound is made in the graph plays from there. */
+  /** Played by a media element, which can choose its output device; else from the graph. */
   _useAudioElement = true;
   readonly _source: TrackAudioSource;
 

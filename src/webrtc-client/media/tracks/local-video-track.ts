@@ -2,8 +2,12 @@ import {
   defaultLocalVideoStats,
   ErrorCode,
   errorText,
+  getBrowserInfo,
+  LocalTrackEvent,
   logger,
   OrvanaRTCError,
+  OsName,
+  runMicrotask,
   safeEmitAsPromise,
   TrackInternalEvent,
   type LocalVideoTrackStats,
@@ -12,6 +16,8 @@ import {
   type VideoEncoderConfiguration,
   type LocalVideoTrackFace,
 } from '../../foundation';
+import type { BeautyEffectOptions, BeautyVideoProcessor } from '../beauty/beauty-video-processor';
+import { onDemand } from '../on-demand';
 import { reported } from '../reported';
 import { SizeProbe } from '../video/size-probe';
 import { currentFrame, isVideoPlaying, playVideo, slotName, stopVideo } from '../video/video-playback';
@@ -29,6 +35,8 @@ export class LocalVideoTrack extends LocalTrack implements LocalVideoTrackFace {
   _videoWidth?: number;
   _videoHeight?: number;
   protected _forceBitrateLimit?: BitrateLimitInput;
+  /** From the first use on. All calls wait for this one promise, and so keep their order. */
+  private _videoBeautyProcessor?: Promise<BeautyVideoProcessor>;
   private readonly sizeProbe = new SizeProbe(({ width, height }) => {
     this._videoWidth = width;
     this._videoHeight = height;
@@ -76,9 +84,23 @@ export class LocalVideoTrack extends LocalTrack implements LocalVideoTrackFace {
     return stats && 'targetSendBitrate' in stats ? stats : defaultLocalVideoStats();
   }
 
-  /** There is no effect to turn on yet; turning it off is what callers do on their way out. */
-  async setBeautyEffect(enabled: boolean): Promise<void> {
-    if (enabled) new OrvanaRTCError(ErrorCode.NOT_SUPPORTED, 'can not enable beauty effect').throw();
+  /** Smooths, lightens and reddens what is played and sent. While it is on, a call changes the levels. */
+  async setBeautyEffect(enabled: boolean, options: BeautyEffectOptions = {}): Promise<void> {
+    const trackId = this.getTrackId();
+    await reported('LOCAL_VIDEO_TRACK_BEAUTY', [trackId, enabled, options], async () => {
+      if (!enabled && !this._videoBeautyProcessor) return;
+      this.checkBeautyAllowed(enabled);
+      logger.info(`[${trackId}] start setBeautyEffect`, enabled, JSON.stringify(options));
+      try {
+        const processor = await (this._videoBeautyProcessor ??= this.addBeautyProcessor());
+        if (enabled) this._checkOpen();
+        await processor.setBeautyEffectOptions(enabled, options);
+      } catch (error) {
+        logger.error(`[${trackId}] setBeautyEffect error`, errorText(error));
+        throw error;
+      }
+      logger.info(`[${trackId}] setBeautyEffect success`);
+    });
   }
 
   /** The same picture with settings of its own. */
@@ -140,5 +162,30 @@ export class LocalVideoTrack extends LocalTrack implements LocalVideoTrackFace {
 
   protected _updatePlayerSource(): void {
     this._player?.updateVideoTrack(this._mediaStreamTrack);
+  }
+
+  private checkBeautyAllowed(enabled: boolean): void {
+    const { os } = getBrowserInfo();
+    if (os === OsName.IOS || os === OsName.ANDROID)
+      throw new OrvanaRTCError(ErrorCode.INVALID_OPERATION, 'can not enable beauty effect on mobile device');
+    if (enabled && !this._enabled)
+      throw new OrvanaRTCError(
+        ErrorCode.TRACK_IS_DISABLED,
+        'can not enable beauty effect when track is disabled',
+      );
+  }
+
+  /** It joins the chain switched off, before any option can be refused. */
+  private async addBeautyProcessor(): Promise<BeautyVideoProcessor> {
+    try {
+      const beauty = await onDemand(import('../beauty/beauty-video-processor'));
+      const processor = new beauty.BeautyVideoProcessor();
+      processor.onOverload = () => runMicrotask(() => this.emit(LocalTrackEvent.BEAUTY_EFFECT_OVERLOAD));
+      await this._registerTrackProcessor(processor);
+      return processor;
+    } catch (error) {
+      this._videoBeautyProcessor = undefined;
+      throw error;
+    }
   }
 }

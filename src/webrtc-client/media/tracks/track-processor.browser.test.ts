@@ -1,27 +1,18 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { LocalVideoTrack, type TrackProcessor } from '..';
+import { LocalVideoTrack } from '..';
 import { closeAll } from '../fixtures';
+import { TrackProcessor } from './track-processor';
 
 afterEach(closeAll);
 
 const picture = () =>
   document.createElement('canvas').captureStream().getVideoTracks()[0] as MediaStreamTrack;
 
-class Processor implements TrackProcessor {
+class Processor extends TrackProcessor {
   readonly kind = 'video';
-  input?: MediaStreamTrack;
-  output?: MediaStreamTrack;
-  onOutputChange?: () => Promise<void>;
   destroy = vi.fn<() => void>();
-
-  async setInput(track: MediaStreamTrack): Promise<void> {
-    this.input = track;
-  }
-
-  async give(output?: MediaStreamTrack): Promise<void> {
-    this.output = output;
-    await this.onOutputChange?.();
-  }
+  protected async _setInput(): Promise<void> {}
+  protected _removeInput(): void {}
 }
 
 test('each processor works on what the one before gives; the last one decides what is sent', async () => {
@@ -36,12 +27,12 @@ test('each processor works on what the one before gives; the last one decides wh
   for (const processor of [first, last, last]) await track._registerTrackProcessor(processor);
   expect([first.input, last.input]).toEqual([captured, captured]);
 
-  await first.give(smooth);
+  await first.updateOutput(smooth);
   expect([last.input, sent]).toEqual([smooth, []]);
-  await last.give(bright);
+  await last.updateOutput(bright);
   await track._updateOriginMediaStreamTrack(other, true);
   expect([first.input, sent]).toEqual([other, [bright, bright]]);
-  await last.give(undefined);
+  await last.updateOutput(undefined);
   expect(sent.at(-1)).toBe(other);
 
   track.close();

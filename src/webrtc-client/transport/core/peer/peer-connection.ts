@@ -16,6 +16,9 @@ import { iceConfiguration, type PeerConnectionSpec } from './ice-configuration';
 /** Marks outgoing packets, so that routers can prefer them. */
 const CONSTRAINTS = { optional: [{ googDscp: true }] };
 
+/** Ms. A timer that comes this late tells that the page stood still. */
+const STALL = 500;
+
 /** For the compiler the browser's tracks may be of any kind. */
 export const kindOf = ({ kind }: MediaStreamTrack): MediaKind => (kind === 'audio' ? 'audio' : 'video');
 
@@ -131,24 +134,31 @@ export class PeerConnectionWrapper {
     });
   }
 
-  /** Without a single candidate there is no way out of this machine, and no use in trying again. */
+  /**
+   * Without a single candidate there is no way out of this machine, and no use in trying again. A page
+   * that stood still has candidates waiting in its queue: its time begins anew, and late ones count too.
+   */
   private countCandidates(): void {
-    const gathered = new AbortController();
+    const { signal } = this.closing;
+    let timer: ReturnType<typeof setTimeout>;
     const end = (message: string) => {
+      clearTimeout(timer);
       this.allCandidateReceived = true;
       logger.debug(`[pc-${this.ID}] ${message}`, this.localCandidateCount);
-      gathered.abort();
     };
-    const timer = setTimeout(
-      () => end('onicecandidate timeout, local candidate count'),
-      SdkParameters.CANDIDATE_TIMEOUT,
-    );
-    gathered.signal.addEventListener('abort', () => clearTimeout(timer));
-    this.closing.signal.addEventListener('abort', () => gathered.abort());
+    const wait = () => {
+      const { CANDIDATE_TIMEOUT } = SdkParameters;
+      const latest = Date.now() + CANDIDATE_TIMEOUT + STALL;
+      const timeIsUp = () =>
+        Date.now() > latest ? wait() : end('onicecandidate timeout, local candidate count');
+      timer = setTimeout(timeIsUp, CANDIDATE_TIMEOUT);
+    };
+    wait();
+    signal.addEventListener('abort', () => clearTimeout(timer));
     const count = ({ candidate }: RTCPeerConnectionIceEvent) => {
       if (!candidate) end('local candidate count');
       else if (candidate.candidate) this.localCandidateCount++;
     };
-    this.pc.addEventListener('icecandidate', count, { signal: gathered.signal });
+    this.pc.addEventListener('icecandidate', count, { signal });
   }
 }

@@ -86,7 +86,7 @@ export class StandardStatsFilter extends StatsFilter {
 
   private processVideoOutboundStats(outbound: BrowserReport): void {
     const report = this.withTrack(outbound);
-    const source = this.reports.get(report.mediaSourceId ?? '');
+    const source = this.sourceOf(report);
     this.next.videoSend.push({
       ...emptyVideoSend(),
       ...this.sent(report),
@@ -107,7 +107,7 @@ export class StandardStatsFilter extends StatsFilter {
   }
 
   private processAudioOutboundStats(report: BrowserReport): void {
-    const source = this.reports.get(report.mediaSourceId ?? '');
+    const source = this.sourceOf(report);
     this.next.audioSend.push({
       ...emptyAudioSend(),
       ...this.sent(report),
@@ -159,6 +159,14 @@ export class StandardStatsFilter extends StatsFilter {
 
   private jitterBufferMs(report: BrowserReport): number | undefined {
     return this.window.msPer(report, 'jitterBufferDelay', 'jitterBufferEmittedCount');
+  }
+
+  /** Firefox doesn't say which source it sends; a connection has one of each kind. */
+  private sourceOf({ mediaSourceId, kind }: BrowserReport): BrowserReport | undefined {
+    if (mediaSourceId) return this.reports.get(mediaSourceId);
+    return [...this.reports.values()].find(
+      (report) => report.type === 'media-source' && report.kind === kind,
+    );
   }
 
   private codecOf(report: BrowserReport): string | undefined {

@@ -97,6 +97,17 @@ test('a stall counts as a whole when it is over, but not the wait for the first 
   expect(restarted).toMatchObject({ framesDecodeInterval: 0, framesDecodeFreezeTime: 1750 });
 });
 
+test('a stream that names no source takes the one of its kind', async () => {
+  const { videoSend, audioSend } = await standardFilter().pass([
+    { id: 'm', type: 'media-source', kind: 'audio', audioLevel: 0.5 },
+    { id: 'c', type: 'media-source', kind: 'video', width: 320, height: 240, framesPerSecond: 15 },
+    { id: 'a', type: 'outbound-rtp', kind: 'audio' },
+    { id: 'v', type: 'outbound-rtp', kind: 'video' },
+  ]);
+  expect(videoSend[0]?.inputFrame).toEqual({ width: 320, height: 240, frameRate: 15 });
+  expect(audioSend[0]?.inputLevel).toBe(0.5);
+});
+
 test('sent media: what the camera gives, what leaves, and what the other side misses', async () => {
   const { pass } = standardFilter();
   const sent = (seconds: number) => [

@@ -1,0 +1,20 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { logger, LogLevel, SdkParameters } from '../../../foundation';
+import { SubscribePeerConnection } from './subscribe-peer-connection';
+
+logger.setLogLevel(LogLevel.NONE);
+
+test.each([
+  ['ran', 0, true],
+  ['stood still', 10_000, false],
+])('a page that %s has its candidates counted after their time is up', async (_how, stall, isGivenUp) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const pc = new SubscribePeerConnection({ turnServer: { mode: 'off', servers: [] } });
+  onTestFinished(() => pc.close());
+  vi.setSystemTime(Date.now() + stall);
+  vi.advanceTimersByTime(SdkParameters.CANDIDATE_TIMEOUT);
+  vi.useRealTimers();
+  expect(pc.allCandidateReceived).toBe(isGivenUp);
+  await pc.setOfferSDP(await pc.createOfferSDP());
+  await expect.poll(() => pc.localCandidateCount).toBeGreaterThan(0);
+});
