@@ -31,6 +31,7 @@ export default defineConfig({
   base: './',
   build: {
     outDir: 'dist/web',
+    license: { fileName: 'licenses.md' },
     target: 'es2022',
     sourcemap: true,
     rolldownOptions: {

@@ -1,3 +1,4 @@
+import { offerGlobals } from '../base/offer-globals';
 import { EventReporter } from './base/event-reporter';
 import { LogDatabase } from './logging/log-database';
 
@@ -13,7 +14,7 @@ declare global {
 /** The page's own connection to the kept log lines. */
 export const logDatabase = new LogDatabase();
 
-globalThis.platform = globalThis.isDesktopShell ? 'Desktop' : 'Web';
+offerGlobals({ platform: globalThis.isDesktopShell ? 'Desktop' : 'Web' });
 
 export const reportService = new EventReporter('rte');
 

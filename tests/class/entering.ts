@@ -13,12 +13,17 @@ async function choose(page: Page, question: string, answer: string) {
   await page.getByRole('option', { name: answer, exact: true }).click();
 }
 
-/** From the home page over the device test into the class. */
-export async function enter(page: Page, { name, room, role, kind }: Entry): Promise<void> {
+/** From the home page to the device test. */
+export async function approach(page: Page, { name, room, role, kind }: Entry): Promise<void> {
   await page.getByPlaceholder('Please input room name').fill(room);
   await page.getByPlaceholder('Please input your name').fill(name);
   await choose(page, 'Please select class type', kind ?? 'Interactive Small Classroom');
   await choose(page, 'Please select your role', role);
   await page.getByRole('button', { name: 'Enter' }).click();
+}
+
+/** From the home page over the device test into the class. */
+export async function enter(page: Page, entry: Entry): Promise<void> {
+  await approach(page, entry);
   await page.getByRole('button', { name: 'Finish' }).click();
 }

@@ -23,8 +23,14 @@ import type {
 import { LocalUserRenderer } from './renderers';
 import { followWrapper } from './wrapper-events';
 
-/** They come several times a second. */
-const UNLOGGED: (keyof MediaServiceEvents)[] = ['local-audio-volume', 'volume-indication', 'network-quality'];
+/** They come all the time. */
+const UNLOGGED: (keyof MediaServiceEvents)[] = [
+  'local-audio-volume',
+  'volume-indication',
+  'network-quality',
+  'localVideoStats',
+  'remoteVideoStats',
+];
 
 /** Users and renderers hold half of the page: their numbers are enough. */
 const printable = (value: unknown): unknown =>

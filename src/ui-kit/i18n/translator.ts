@@ -1,4 +1,5 @@
 import { createInstance } from 'i18next';
+import { offerGlobals } from '../../base/offer-globals';
 import { en } from './en';
 import { zh } from './zh';
 
@@ -43,4 +44,4 @@ declare global {
 }
 
 // Host pages switch the language through the global object.
-globalThis.changeLanguage = changeLanguage;
+offerGlobals({ changeLanguage });
