@@ -32,6 +32,7 @@ export default defineConfig({
   base: './',
   build: {
     outDir: 'dist/web',
+    license: { fileName: 'licenses.md' },
     target: 'es2022',
     sourcemap: true,
     // kB. The largest chunk is the OSS client, which only an upload by that vendor loads.

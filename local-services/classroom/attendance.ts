@@ -3,7 +3,7 @@ import { RoomCommand, type UserRecord } from '../../src/wire/room';
 import { isPodiumFull } from './hands-up';
 import { liveStreams, userRecord, type Member } from './member';
 import type { Room } from './room';
-import { endStream } from './streams';
+import { endStream, startMainStream } from './streams';
 
 const SMALL_CLASS_STUDENTS = 100;
 
@@ -47,6 +47,7 @@ export function refusalFor(room: Room, userUuid: string, role: Role): number | n
  * devices only on a stream message that comes after it has joined.
  */
 export function enter(room: Room, member: Member): void {
+  member.switches = member.present ? lastSwitches(member) : undefined;
   if (member.present) depart(room, member, 1);
   member.streamUuid = room.reserveStream(member);
   if (member.role === Role.student) {
@@ -55,6 +56,17 @@ export function enter(room: Room, member: Member): void {
     room.announceProperties(['students'], member);
   }
   appear(room, member);
+  // Its page would begin with both on; this way it finds in its snapshot what is off.
+  const isAlwaysSeen = member.role === Role.teacher || room.type === RoomType.oneToOne;
+  if (member.switches && isAlwaysSeen) startMainStream(room, member, member);
+}
+
+/** Loading the page anew undoes no mute, neither one's own nor the teacher's. Nothing where all was on. */
+function lastSwitches({ streams, streamUuid, switches }: Member): Member['switches'] {
+  const main = streams.get(streamUuid);
+  if (main?.state !== 1) return switches;
+  const { videoState, audioState } = main;
+  return videoState === 1 && audioState === 1 ? undefined : { videoState, audioState };
 }
 
 /** The member has gone (1) or was removed (2): its streams end, its hand and podium place too. */

@@ -1,7 +1,7 @@
 import { CauseCommand, HandsUpStep, type Cause } from '../../src/wire/room';
 import type { Member } from './member';
 import type { Room } from './room';
-import { announceEnded, endStream, putStream } from './streams';
+import { announceEnded, endStream, startMainStream } from './streams';
 
 /**
  * A student raises its hand (`raisedHands`), a teacher accepts it (`podium`), and either ends that.
@@ -43,7 +43,7 @@ export function acceptHand(room: Room, student: Member, by: Member): void {
     addAccepted: entry(student),
   });
   room.announceProperties(['processes'], by, cause);
-  putStream(room, student, student.streamUuid, { videoState: 1, audioState: 1 }, by, cause);
+  startMainStream(room, student, by, cause);
 }
 
 /** By themselves, or taken off by a teacher. */

@@ -14,6 +14,8 @@ export interface Member {
   departure: 1 | 2;
   /** What it had when it left. It gets that back when the same client is there again. */
   kept: { podium: boolean; streams: string[] };
+  /** Its last on and off, from an entry within the grace time until it has a stream again. */
+  switches?: Pick<StreamRecord, 'videoState' | 'audioState'>;
   /** Reserved for camera and microphone; becomes a record only when something is sent. */
   streamUuid: string;
   /** All stream uuids that it was ever given here. */

@@ -47,17 +47,30 @@ const cases: Case[] = [
     ],
   },
   {
+    name: 'who was muted and loaded the page anew, even twice, is muted when he is on the podium again',
+    before: async (people) => {
+      const { tom, amy } = people;
+      await accept(people);
+      await tom.stream('PUT', amy, amy.streamUuid, { audioState: 0 });
+      await amy.enter();
+      await amy.enter();
+    },
+    act: accept,
+    messages: [{ cmd: 4 }, { cmd: 40, data: { videoState: 1, audioState: 0, action: 1 } }],
+  },
+  {
     name: 'a stream keeps what a change leaves out, and ends once',
     act: async ({ tom }) => {
-      await tom.stream('PUT', tom, '0', { streamName: 'slides', videoSourceType: 2 });
-      await tom.stream('PUT', tom, '100003', { audioState: false });
-      await tom.stream('DELETE', tom, '100003');
-      await tom.stream('DELETE', tom, '100003');
+      const { data } = await tom.stream('PUT', tom, '0', { streamName: 'slides', videoSourceType: 2 });
+      const screen = data.streamUuid as string;
+      await tom.stream('PUT', tom, screen, { audioState: false });
+      await tom.stream('DELETE', tom, screen);
+      await tom.stream('DELETE', tom, screen);
     },
     messages: [
-      { cmd: 40, data: { streamUuid: '100003', videoSourceType: 2, audioState: 1, action: 1 } },
+      { cmd: 40, data: { videoSourceType: 2, audioState: 1, action: 1 } },
       { cmd: 40, data: { streamName: 'slides', videoSourceType: 2, audioState: 0, state: 1, action: 2 } },
-      { cmd: 40, data: { streamUuid: '100003', state: 0, fromUser: { userUuid: 'tom1', role: 'host' } } },
+      { cmd: 40, data: { streamName: 'slides', state: 0, fromUser: { userUuid: 'tom1', role: 'host' } } },
     ],
   },
   {

@@ -59,6 +59,16 @@ export interface Said {
 
 /** Stream uuids are decimal numbers, unique in their room. */
 const FIRST_STREAM = 100_001;
+/** They stay within 31 bits. */
+const STREAM_RANGE = 2_000_000_000;
+/** Ms. No room needs new streams faster than this for long. */
+const STREAM_TICK_MS = 10;
+
+/**
+ * The count begins where the clock stands. Pages of the room before a restart still hold their numbers in the
+ * media channel, and two of one number throw each other out.
+ */
+const firstStream = (now: number): number => FIRST_STREAM + (Math.floor(now / STREAM_TICK_MS) % STREAM_RANGE);
 
 /** Somebody who was cut off for less than this learns from a snapshot who and what has gone. */
 const REMEMBERED_MS = 600_000;
@@ -115,13 +125,14 @@ export class Room {
   readonly recordings: Recording[] = [];
   readonly boardRecord = { follow: 0, grantUsers: new Set<string>() };
 
-  private nextStream = FIRST_STREAM;
+  private nextStream: number;
 
   constructor(
     readonly uuid: string,
     readonly rules: RoomRules,
   ) {
     this.name = uuid;
+    this.nextStream = firstStream(this.now());
     this.schedule = { startTime: this.now(), duration: DEFAULT_DURATION_SECONDS };
   }
 

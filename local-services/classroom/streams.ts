@@ -39,6 +39,13 @@ export function putStream(
   });
 }
 
+/** Camera and microphone are on, unless the owner has brought its last on and off along. */
+export function startMainStream(room: Room, owner: Member, by: Member, cause?: Cause): void {
+  const { switches = { videoState: 1, audioState: 1 } } = owner;
+  owner.switches = undefined;
+  putStream(room, owner, owner.streamUuid, switches, by, cause);
+}
+
 /** Ends what is live; null when nothing was. */
 export function endStream(room: Room, owner: Member, streamUuid: string): StreamRecord | null {
   const old = owner.streams.get(streamUuid);

@@ -57,7 +57,12 @@ export class Person {
     return this.call(method, `edu/v2/rooms/${encodeURIComponent(this.room)}/${path}`, body);
   }
 
-  stream(method: string, owner: Person, stream: string, body?: object): Promise<Envelope> {
+  stream(
+    method: string,
+    owner: Person,
+    stream: string,
+    body?: object,
+  ): Promise<Envelope<Record<string, unknown>>> {
     return this.call(
       method,
       this.scenePath(`users/${encodeURIComponent(owner.uuid)}/streams/${stream}`),

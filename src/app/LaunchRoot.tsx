@@ -1,6 +1,6 @@
 import { MemoryRouter } from 'react-router';
 import { useGlobalContext, useStorageSWContext } from '../stores';
-import { ClassroomRoot, I18nProvider, OrvanaCSSBasement } from '../ui-kit';
+import { ClassroomRoot, I18nProvider, OrvanaCSSBasement, Rules } from '../ui-kit';
 import { PretestPage } from './pages/pretest/PretestPage';
 import { AppPluginLayer } from './plugins/AppPluginLayer';
 import { BigClassRoomPage, MidClassRoomPage, OneToOneRoomPage } from './rooms';
@@ -20,9 +20,9 @@ export function LaunchRoot() {
   const { mainPath, language } = useGlobalContext();
   useStorageSWContext();
   return (
-    <ClassroomRoot lang={language}>
+    <ClassroomRoot lang={language} className="bounded">
       <OrvanaCSSBasement />
-      <style>{classroomRules}</style>
+      <Rules>{classroomRules}</Rules>
       <I18nProvider language={language}>
         <MemoryRouter initialEntries={[mainPath]}>
           <RouteRenderer routesMap={routesMap} />

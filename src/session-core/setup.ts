@@ -1,3 +1,4 @@
+import { offerGlobals } from '../base/offer-globals';
 import { EventReporter } from './base/event-reporter';
 import './logging/kept-lines';
 
@@ -10,7 +11,7 @@ declare global {
   var platform: 'Desktop' | 'Web' | undefined;
 }
 
-globalThis.platform = globalThis.isDesktopShell ? 'Desktop' : 'Web';
+offerGlobals({ platform: globalThis.isDesktopShell ? 'Desktop' : 'Web' });
 
 export const reportService = new EventReporter('rte');
 

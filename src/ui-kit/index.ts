@@ -27,6 +27,7 @@ export { Popover } from './popover/Popover';
 export { Tooltip } from './popover/Tooltip';
 export { CLASSROOM, ClassroomRoot } from './root';
 export { OrvanaCSSBasement } from './styles/OrvanaCSSBasement';
+export { Rules } from './styles/Rules';
 export { Colors } from './board/Colors';
 export { Pens } from './board/Pens';
 export { ScreenShare, type WindowItem } from './board/ScreenShare';

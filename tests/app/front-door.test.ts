@@ -70,17 +70,42 @@ it('leads a student from the home page over the device test into the class, and 
   await expect.poll(() => services().state()).toMatchObject({ rtm: { sockets: 0 } });
 });
 
-it('opens a class for a teacher who types two words and presses Enter', async () => {
-  const { page } = await people.open(services().origin);
+async function fillIn(page: Page) {
   await page.locator('input:focus').waitFor();
   await page.keyboard.type('music');
   await page.keyboard.press('Tab');
   await page.keyboard.type('tom');
+  // Like the button, the key does nothing before type and role are chosen.
   await page.keyboard.press('Enter');
+  await choose(page, 'Please select class type', 'Lecture Hall');
+  await choose(page, 'Please select your role', 'Assistant');
+}
+
+it('enters by the Enter key as by the button, into a class that begins now', async () => {
+  const { page } = await people.open(services().origin);
+  await fillIn(page);
+  const now = Date.now();
+  await page.getByPlaceholder('Please input your name').press('Enter');
   await page.getByText('Device Setting').waitFor();
-  expect(await storedLaunch(page)).toMatchObject({ userUuid: 'tom1', roomUuid: 'music4' });
-  await page.goBack();
-  await page.getByRole('button', { name: 'Enter' }).waitFor();
+  const launch = (await storedLaunch(page)) as { startTime: number };
+  expect(launch).toMatchObject({ userUuid: 'tom3', roomUuid: 'music2' });
+  expect(launch.startTime).toBeGreaterThanOrEqual(now);
+});
+
+it.each([
+  ['token', '**/token'],
+  ['configuration', '**/client/configs'],
+])('says that the %s could not be had, and enters at the next try', async (_, request) => {
+  const { page } = await people.open(services().origin);
+  await page.route(request, (route) => route.fulfill({ json: { code: 7, msg: 'out of order' } }), {
+    times: 1,
+  });
+  await fillIn(page);
+  const enter = page.getByRole('button', { name: 'Enter' });
+  await enter.click();
+  expect(await page.getByRole('alert').innerText()).toMatch(/^Could not enter the classroom: .*out of order/);
+  await enter.click();
+  await page.getByText('Device Setting').waitFor();
 });
 
 it('shows the recorder the class of its address, as an observer', async () => {

@@ -1,42 +1,80 @@
 import { readFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Page } from 'playwright-core';
+import type { Browser, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { launchBrowser } from '../support/browser';
 import { usePeople, useServices } from '../support/use';
 
 const services = useServices();
 const people = usePeople();
 
-/** The page that README.md gives to copy, with these services in place of the usual ones. */
-const example = () =>
-  /```html\n(<!doctype html>[^]*?)```/
+/** What README.md gives to copy, with these services in place of the usual ones. */
+function fromReadme(kind: 'html' | 'text'): string {
+  const { port, cdnPort, reportPort } = services().settings;
+  const ports: Record<string, number> = { 8300: port, 8301: cdnPort, 6443: reportPort };
+  return new RegExp('```' + kind + '\n([^]*?)```')
     .exec(readFileSync('README.md', 'utf8'))![1]!
-    .replaceAll('http://localhost:8300', services().origin);
+    .replace(/(?<=localhost:)\d+/g, (usual) => String(ports[usual]));
+}
+
+/** The example amid a page's own styles, globals and form. The address may replace texts of the example. */
+function hostPage(changes: URLSearchParams): string {
+  const example = [...changes].reduce((html, [text, other]) => html.replace(text, other), fromReadme('html'));
+  const around = `
+    <link rel="icon" href="data:,">
+    <style nonce="NONCE" id="rules">${readFileSync('src/ui-kit/gallery/host-page.css', 'utf8')}</style>
+    <style nonce="NONCE">#page #main #classroom { margin: 0 0 0 90px; padding: 0 } #main { white-space: normal }</style>
+    <script nonce="NONCE">
+      var controller = 'his', platform = 'his', changeLanguage = 'his';
+      addEventListener('securitypolicyviolation', (event) => {
+        throw new Error(event.violatedDirective + ' ' + event.blockedURI);
+      });
+    </script>
+    <body id="page"><form><input aria-label="Homework"></form><main id="main">`;
+  return example.replace('<button', () => `${around}<button`);
+}
 
 let host: Server;
+let browser: Browser;
 beforeAll(async () => {
-  host = createServer((_request, response) => {
-    response.setHeader('Content-Type', 'text/html; charset=utf-8').end(example());
+  host = createServer((request, response) => {
+    response.setHeader('Content-Security-Policy', fromReadme('text').replaceAll('\n', ' '));
+    response.setHeader('Content-Type', 'text/html; charset=utf-8');
+    response.end(hostPage(new URL(request.url!, 'http://host').searchParams));
   }).listen(0);
   await new Promise((resolve) => host.once('listening', resolve));
+  browser = await launchBrowser([], ['--hide-scrollbars']);
 });
-afterAll(() => host.close());
+afterAll(async () => {
+  host.close();
+  await browser.close();
+});
 
-const openHostPage = async () =>
-  (await people.open(`http://localhost:${(host.address() as AddressInfo).port}`)).page;
+async function openHostPage(changes: Record<string, string> = {}): Promise<Page> {
+  const address = `http://localhost:${(host.address() as AddressInfo).port}/?${new URLSearchParams(changes)}`;
+  return (await people.open(address, { browser, width: 1600, height: 1000 })).page;
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 const join = async (page: Page) => {
-  await page.getByText('Join').click();
+  await button(page, 'Join').click();
   await page.getByText('Device Setting').waitFor();
 };
 const enterRoom = async (page: Page) => {
-  await page.getByRole('button', { name: 'Finish' }).click();
-  await expect.poll(() => services().state('math')).toMatchObject({ rtm: { members: ['amy'] } });
-  await page.getByText('Mathematics').waitFor();
+  await button(page, 'Finish').click();
+  await page.locator('#pennet .pennet-whiteboard').first().waitFor();
 };
 
-it('has a class, ends it and has the next one, as the README says', async () => {
+async function listenersOfWindow(page: Page, type: string): Promise<number> {
+  const tools = await page.context().newCDPSession(page);
+  const { result } = await tools.send('Runtime.evaluate', { expression: 'window' });
+  const { listeners } = await tools.send('DOMDebugger.getEventListeners', { objectId: result.objectId! });
+  return listeners.filter((listener) => listener.type === type).length;
+}
+
+it('has a class, ends it and has the next one, as the README says, and leaves the page as it was', async () => {
   const page = await openHostPage();
   const lines: string[] = [];
   page.on('console', (message) => lines.push(message.text()));
@@ -47,45 +85,113 @@ it('has a class, ends it and has the next one, as the README says', async () => 
   await join(page);
   expect(events()).toEqual(['the class is open']);
   const sound = page.waitForResponse(`${services().origin}/pretest_audio.mp3`);
-  await page.getByRole('button', { name: 'Test' }).click();
+  await button(page, 'Test').click();
   expect((await sound).ok()).toBe(true);
-  await page.getByText('Leave').click();
+  await button(page, 'Leave').click();
   await expect.poll(events).toEqual(['the class is open', 'the class is over']);
   expect(await page.locator('#classroom').innerHTML()).toBe('');
 
   await join(page);
   await enterRoom(page);
+  await page.getByText('Mathematics').waitFor();
+  await expect.poll(() => listenersOfWindow(page, 'offline')).toBe(1);
+  await button(page, 'Leave').click();
+  await expect.poll(() => listenersOfWindow(page, 'offline')).toBe(0);
   expect(page.url()).toBe(address);
+  expect(await page.evaluate('[controller, platform, changeLanguage]')).toEqual(['his', 'his', 'his']);
 });
 
-/** What the page's own rules would change in the classroom. Their transitions would hide it for a moment. */
-const changedBy = (page: Page, rules: string) =>
-  page.evaluate((rules) => {
-    const add = (text: string) =>
-      document.head.appendChild(Object.assign(document.createElement('style'), { textContent: text }));
+/** What the page's own rules change in the classroom. Its transitions would hide that for a moment. */
+const changedByHost = (page: Page) =>
+  page.evaluate(() => {
     const look = () => {
+      for (const animation of document.getAnimations()) animation.cancel();
       const start = document.querySelector('#classroom')!.getBoundingClientRect();
-      return [...document.querySelectorAll('#classroom :not(style)')].map((element) => {
+      return [...document.querySelectorAll('#classroom *')].map((element) => {
         const { x, y, width, height } = element.getBoundingClientRect();
-        const { opacity, border, textTransform } = getComputedStyle(element);
-        const place = [x - start.x, y - start.y, width, height].map(Math.round);
-        return [element.className, ...place, opacity, border, textTransform].join(' ');
+        const { opacity, border, color, background, font, fill, strokeWidth } = getComputedStyle(element);
+        const place = width ? [x - start.x, y - start.y, width, height].map(Math.round) : [];
+        const paint = [opacity, border, color, background, font, fill, strokeWidth];
+        return [element.localName, element.getAttribute('class'), ...place, ...paint].join(' ');
       });
     };
-    const still = add('* { transition: none !important; animation: none !important }');
-    const before = look();
-    const style = add(rules);
-    const after = look();
-    style.remove();
-    still.remove();
-    return after.filter((line, index) => line !== before[index]);
-  }, rules);
+    const rules = document.querySelector<HTMLStyleElement>('#rules')!;
+    rules.disabled = true;
+    const alone = look();
+    rules.disabled = false;
+    return look().filter((line, index) => line !== alone[index]);
+  });
 
-it("keeps the classroom's look, whatever styles it brings", async () => {
-  const rules = readFileSync('src/ui-kit/gallery/host-page.css', 'utf8');
-  const page = await openHostPage();
-  await join(page);
-  expect(await changedBy(page, rules)).toEqual([]);
-  await enterRoom(page);
-  expect(await changedBy(page, rules)).toEqual([]);
+/** The controls in it that can't be brought under the pointer, and whatever scrolls sideways. */
+const outOfReach = (area: Locator) =>
+  area.evaluate((element) => {
+    const frame = document.querySelector('#classroom')!.getBoundingClientRect();
+    const isReached = (control: Element) => {
+      if (control.closest('.toolbar, .modal-content')) control.scrollIntoView({ block: 'nearest' });
+      const { x, y, width, height } = control.getBoundingClientRect();
+      const isInside = x >= frame.x && y >= frame.y && x + width <= frame.right && y + height <= frame.bottom;
+      return isInside && control.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    };
+    const scrollsSideways = (box: Element) =>
+      getComputedStyle(box).overflowX === 'auto' && box.scrollWidth > box.clientWidth;
+    const controls = [...element.querySelectorAll('button:enabled, textarea, [role=button], [role=option]')];
+    const boxes = [...element.querySelectorAll('*')];
+    return [...controls.filter((control) => !isReached(control)), ...boxes.filter(scrollsSideways)].map(
+      (each) => each.getAttribute('aria-label') ?? each.className,
+    );
+  });
+
+const SMALL_TEACHER = {
+  'height: 90vh;': 'width: 720px; height: 440px;',
+  'roleType: 2': 'roleType: 1',
+  "'math'": "'small'",
+};
+
+it("keeps its look amid the page's styles, and its controls within a small element", async () => {
+  const page = await openHostPage(SMALL_TEACHER);
+  const dialog = page.getByRole('dialog');
+  const steps: [string, Locator, () => Promise<void>][] = [
+    ['device test', page.locator('#classroom'), () => join(page)],
+    ['room', page.locator('#classroom'), () => enterRoom(page)],
+    ['roster', dialog, () => button(page, 'User List').click()],
+    ['settings', dialog, () => page.keyboard.press('Escape').then(() => button(page, 'Setting').click())],
+    ['list of cameras', page.getByRole('listbox'), () => dialog.getByRole('combobox').first().click()],
+  ];
+  for (const [name, area, reach] of steps) {
+    await reach();
+    await expect.poll(() => outOfReach(area), { message: name }).toEqual([]);
+    expect({ name, changed: await changedByHost(page) }).toEqual({ name, changed: [] });
+  }
+});
+
+it('leaves the keyboard to the page while a dialog is open, and lists devices that were never opened', async () => {
+  const page = await openHostPage({ 'pretest: true': 'pretest: false' });
+  await button(page, 'Join').click();
+  const field = page.getByLabel('Homework');
+  const dialog = page.getByRole('dialog');
+  for (const [opener, shown] of [
+    ['Setting', 'fake_device_0'],
+    ['User List', 'Amy'],
+  ] as const) {
+    await page.getByRole('button', { name: opener }).click();
+    await dialog.getByText(shown).waitFor();
+    await field.clear();
+    await field.click();
+    await page.keyboard.type('page 12');
+    expect(await field.inputValue()).toBe('page 12');
+    // Back in the classroom, the keys are the dialog's and not of what lies behind it.
+    await button(page, 'Leave').press('Tab');
+    await page.keyboard.press('Escape');
+    await dialog.waitFor({ state: 'detached' });
+  }
+});
+
+it.each([
+  ['edu_sdk.bundle', 'import'],
+  ['edu_sdk.d.ts', 'interface LaunchOption'],
+  ['licenses.md', 'react-dom'],
+])('gets %s compressed', async (file, content) => {
+  const reply = await fetch(`${services().origin}/${file}`);
+  expect(reply.headers.get('content-encoding')).toBe('gzip');
+  expect(await reply.text()).toContain(content);
 });

@@ -34,20 +34,21 @@ it('keeps the class as it is when the board takes the whole page', async () => {
   expect(checkIns).toHaveLength(1);
 });
 
-it('gives messages back that could not be sent, and stacks what it says of them', async () => {
+it('gives messages back that could not be sent, and says so once', async () => {
   const { page } = await people.open(services().origin);
   await enter(page, { name: 'tom', role: 'Teacher', room: 'history' });
   const field = page.getByRole('textbox', { name: 'Please Input Message' });
   await field.fill('lost');
   await page.route('**/chat', (route) => route.fulfill({ json: { code: 1, msg: 'no' } }));
   const toasts = page.getByText('Failed to send chat');
-  for (const count of [1, 2, 3]) {
-    await field.press('Enter');
-    await expect.poll(() => toasts.count()).toBe(count);
-    expect(await field.inputValue()).toBe('lost');
+  for (let attempt = 0; attempt < 3; attempt++) {
+    await Promise.all([page.waitForResponse('**/chat'), field.press('Enter')]);
+    await expect.poll(() => field.inputValue()).toBe('lost');
+    expect(await toasts.count()).toBe(1);
   }
+  await page.evaluate(() => globalStore!.uiStore.fireToast('toast.chat_enable'));
   const places = () =>
     page.locator('.toast-place').evaluateAll((all) => all.map((each) => (each as HTMLElement).offsetTop));
-  await expect.poll(places).toEqual([50, 100, 150]);
+  await expect.poll(places).toEqual([50, 100]);
   await expect.poll(() => toasts.count(), PATIENCE).toBe(0);
 });

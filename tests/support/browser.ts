@@ -10,9 +10,13 @@ let shared: Promise<Browser> | undefined;
  */
 const browser = (): Promise<Browser> => (shared ??= launchBrowser());
 
-/** `more` are switches of the browser; the last of a kind holds. */
-export const launchBrowser = (more: string[] = []): Promise<Browser> =>
-  chromium.launch({ executablePath: chromiumPath(), args: [...FAKE_MEDIA, ...more] });
+/** `more` are switches of the browser; the last of a kind holds. `without` are usual ones to leave out. */
+export const launchBrowser = (more: string[] = [], without: string[] = []): Promise<Browser> =>
+  chromium.launch({
+    executablePath: chromiumPath(),
+    args: [...FAKE_MEDIA, ...more],
+    ignoreDefaultArgs: without,
+  });
 
 export async function closeBrowser(): Promise<void> {
   const open = await shared;

@@ -14,6 +14,9 @@ const STATUS_TEXTS = {
   'end-class': 'nav.ended_elapse',
 };
 
+/** What was measured last says nothing about a line that is away. */
+const NO_FIGURES = { networkQuality: 'unknown' };
+
 function statusText({ classState, duration }: LiveClassStatus): string {
   if (classState === 'default')
     return `-- ${transI18n('nav.short.minutes')} -- ${transI18n('nav.short.seconds')}`;
@@ -23,9 +26,10 @@ function statusText({ classState, duration }: LiveClassStatus): string {
 /** The header of a room: how the class and the line are doing, and the way to recording, devices and exit. */
 export const NavigationBar = observer(function NavigationBar() {
   const { isRecording } = useRecordingContext();
-  const { roomInfo, liveClassStatus } = useRoomContext();
+  const { roomInfo, liveClassStatus, outage } = useRoomContext();
   const { isNative, cpuUsage, networkQuality, networkLatency, packetLostRate } = useMediaContext();
   const { addDialog } = useGlobalContext();
+  const figures = outage === 'reconnecting' ? NO_FIGURES : { networkQuality, networkLatency, packetLostRate };
 
   const open: BizHeaderProps['onClick'] = (key) => {
     if (key === 'setting') addDialog(SettingDialog);
@@ -36,12 +40,12 @@ export const NavigationBar = observer(function NavigationBar() {
     <BizHeader
       userType={roomInfo.userRole === EduRoleTypeEnum.teacher ? 'teacher' : 'student'}
       title={roomInfo.roomName}
-      classState={liveClassStatus.classState}
-      classStatusText={statusText(liveClassStatus)}
+      classState={outage ? 'outage' : liveClassStatus.classState}
+      classStatusText={outage ? transI18n(`nav.${outage}`) : statusText(liveClassStatus)}
       isNative={isNative}
       isRecording={isRecording}
-      signalQuality={networkQuality}
-      monitor={{ cpuUsage, networkLatency, networkQuality, packetLostRate }}
+      signalQuality={figures.networkQuality}
+      monitor={{ cpuUsage, ...figures }}
       onClick={open}
     />
   );

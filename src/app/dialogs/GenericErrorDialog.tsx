@@ -9,7 +9,7 @@ interface GenericErrorDialogProps extends DialogIdentity {
   error: GenericError;
 }
 
-/** Says why the class can't be entered. There is nothing left to do but to leave. */
+/** Says why the class can't be entered, or can't go on. There is nothing left to do but to leave. */
 export function GenericErrorDialog({ id, error }: GenericErrorDialogProps) {
   const leave = useLeaving(id);
   return (

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import { useMediaContext } from '../../stores';
 import type { DeviceRecord, DialogIdentity } from '../../stores/contract';
 import { Modal, Setting, transI18n } from '../../ui-kit';
@@ -12,6 +13,9 @@ const inUse = (devices: DeviceRecord[], chosen: string) => chosen || devices[0]?
 export const SettingDialog = observer(function SettingDialog({ id }: DialogIdentity) {
   const { cameraList, microphoneList, speakerList, cameraId, microphoneId, speakerId, ...media } =
     useMediaContext();
+  // Who came without the device test and isn't on the podium has never opened a device.
+  const { listDevices } = media;
+  useEffect(() => listDevices(), [listDevices]);
   const close = () => media.removeDialog(id);
   return (
     <Modal

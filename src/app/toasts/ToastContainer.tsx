@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { skip } from 'rxjs';
 import { redact } from '../../base/redact';
 import { useGlobalContext } from '../../stores';
+import type { ToastEntry } from '../../stores/contract';
 import { Toast, transI18n } from '../../ui-kit';
 import { toastEventTable } from './toast-event-table';
 
@@ -24,14 +25,28 @@ function useToastEvents() {
   }, [toastEventObserver, addToast]);
 }
 
+/** Equal toasts together, in the order of their first. */
+function grouped(queue: ToastEntry[]): ToastEntry[][] {
+  const groups = new Map<string, ToastEntry[]>();
+  for (const toast of queue) {
+    const look = `${toast.type} ${toast.desc}`;
+    groups.set(look, [...(groups.get(look) ?? []), toast]);
+  }
+  return [...groups.values()];
+}
+
 export const ToastContainer = observer(function ToastContainer() {
   const { toastQueue, removeToast } = useGlobalContext();
   useToastEvents();
-  return toastQueue.map(({ id, desc, type }, index) => (
-    <div key={id} className="toast-place" style={{ top: STEP * (index + 1) }}>
-      <Toast type={type} closeToast={() => removeToast(id)}>
-        {desc}
-      </Toast>
-    </div>
-  ));
+  return grouped(toastQueue).map((equals, index) => {
+    // They show as one, for as long as the newest would.
+    const { id, desc, type } = equals.at(-1)!;
+    return (
+      <div key={id} className="toast-place" style={{ top: STEP * (index + 1) }}>
+        <Toast type={type} closeToast={() => equals.forEach((toast) => removeToast(toast.id))}>
+          {desc}
+        </Toast>
+      </div>
+    );
+  });
 });

@@ -1,15 +1,11 @@
 import type { ToastEvents, ToastType } from '../../stores/contract';
 import { DurationFormat, formatDuration } from '../format-duration';
 
-/** Events whose own text says everything. */
-const PLAIN = [
+/** Events whose own text says everything: what went wrong, and other news. */
+const FAILURES = [
   'toast.failed_to_send_reward',
-  'toast.granted_board_success',
   'toast.failed_to_authorize_whiteboard',
-  'toast.revoke_board_success',
   'toast.failed_to_deauthorize_whiteboard',
-  'toast.teacher_accept_whiteboard',
-  'toast.teacher_cancel_whiteboard',
   'toast.failed_to_join_board',
   'toast.media_method_call_failed',
   'toast.failed_to_end_screen_sharing',
@@ -19,7 +15,6 @@ const PLAIN = [
   'toast.create_screen_share_failed',
   'toast.failed_to_enable_screen_sharing_permission_denied',
   'toast.setting_start_failed',
-  'toast.the_course_ends_successfully',
   'toast.setting_ended_failed',
   'toast.start_recording_failed',
   'toast.failed_to_end_recording',
@@ -28,6 +23,16 @@ const PLAIN = [
   'error.apply_co_video_limit',
   'error.send_co_video_limit',
   'error.cannot_join',
+  'co_video.received_message_timeout',
+  'toast.device_permission_missing',
+] as const;
+
+const NEWS = [
+  'toast.granted_board_success',
+  'toast.revoke_board_success',
+  'toast.teacher_accept_whiteboard',
+  'toast.teacher_cancel_whiteboard',
+  'toast.the_course_ends_successfully',
   'toast.audio_equipment_has_changed',
   'toast.video_equipment_has_changed',
   'toast.chat_disable',
@@ -44,7 +49,6 @@ const PLAIN = [
   'co_video.remote_close_microphone',
   'co_video.remote_revoke_board',
   'co_video.received_teacher_accepted',
-  'co_video.received_message_timeout',
   'co_video.hands_up_requsted',
   'co_video.hands_up_cancelled',
   'roster.close_student_co_video',
@@ -67,7 +71,7 @@ const withDuration = ({ reason }: { reason: number }): Values => ({
 
 const FILLED: { [K in keyof ToastEvents]?: ToastRow<ToastEvents[K]> } = {
   'error.unknown': {
-    type: 'success',
+    type: 'error',
     values: ({ reason: { errCode, message } }) => ({ errCode, message }),
   },
   'toast.time_interval_between_start': { type: 'success', values: withDuration },
@@ -78,6 +82,7 @@ const FILLED: { [K in keyof ToastEvents]?: ToastRow<ToastEvents[K]> } = {
 
 /** What each event of the stores shows: the text whose key is its name. Others show nothing. */
 export const toastEventTable = new Map<string, ToastRow<never>>([
-  ...PLAIN.map((name) => [name, { type: 'success' }] as const),
+  ...FAILURES.map((name) => [name, { type: 'error' }] as const),
+  ...NEWS.map((name) => [name, { type: 'success' }] as const),
   ...Object.entries(FILLED),
 ]);

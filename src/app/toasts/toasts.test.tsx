@@ -2,6 +2,8 @@ import { act, cleanup, render } from '@testing-library/react';
 import { afterEach, expect, test } from 'vitest';
 import { CoreContext } from '../../stores';
 import { Member } from '../../stores/testing/member';
+import { transI18n } from '../../ui-kit';
+import { toastEventTable } from './toast-event-table';
 import { ToastContainer } from './ToastContainer';
 
 afterEach(cleanup);
@@ -28,10 +30,15 @@ test('says in words what the stores report, and nothing of what is no news for t
     fireToast('toast.kick_by_teacher');
   });
   expect(texts()).toEqual([
-    'success: Unknown error occured. Code: 7 Details: $& {x}',
+    'error: Unknown error occured. Code: 7 Details: $& {x}',
     'success: The class will start in 5 mins',
     'error: Class is over. The classroom will be closed in 1 mins',
   ]);
+});
+
+test('no failure comes with the tick of success', () => {
+  const ticked = [...toastEventTable].filter(([, { type }]) => type === 'success').map(([name]) => name);
+  expect(ticked.filter((name) => name.startsWith('error.') || /fail/i.test(transI18n(name)))).toEqual([]);
 });
 
 test('a new container shows what comes, not what is past', () => {
@@ -45,5 +52,5 @@ test('a new container shows what comes, not what is past', () => {
     </CoreContext>,
   );
   act(() => store.uiStore.fireToast('error.room_is_full', { reason: '' }));
-  expect(texts()).toEqual(['success: Enable Mute Chat', 'success: The room is full']);
+  expect(texts()).toEqual(['success: Enable Mute Chat', 'error: The room is full']);
 });

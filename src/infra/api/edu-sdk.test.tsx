@@ -55,6 +55,16 @@ it.each([
   expect(() => OrvanaEduSDK.config(config as { appId: string })).toThrow(message);
 });
 
+it('names the slip of a selector in place of the element', async () => {
+  await expect(OrvanaEduSDK.launch('#classroom' as never, option)).rejects.toThrow('should be an element');
+});
+
+it('names the slip of a launch before the configuration', async () => {
+  vi.resetModules();
+  const unconfigured = (await import('./edu-sdk')).OrvanaEduSDK;
+  await expect(unconfigured.launch(element, option)).rejects.toThrow('config should be called before launch');
+});
+
 it.each<[object, string]>([
   [{ pretest: undefined }, 'pretest parameter is invalid should be boolean'],
   [{ roleType: '1' }, 'roleType parameter is invalid should be number'],

@@ -1,3 +1,6 @@
+// It declares the global: so the compiler holds what host pages are told against what they get.
+import type {} from '../../../public/edu_sdk';
+import { offerGlobals } from '../../base/offer-globals';
 import '../../services/runtime';
 import '../../ui-kit/i18n/language';
 import { controllerRegistry } from './controller';
@@ -5,15 +8,11 @@ import { OrvanaEduSDK } from './edu-sdk';
 
 declare global {
   /* eslint-disable no-var */
-  var OrvanaEduSDK: typeof import('./edu-sdk').OrvanaEduSDK;
   var controller: typeof controllerRegistry;
   var recordController: typeof controllerRegistry;
   /* eslint-enable no-var */
 }
 
 /** Host pages, recorders and the test pages find the classroom here. */
-Object.assign(globalThis, {
-  OrvanaEduSDK,
-  controller: controllerRegistry,
-  recordController: controllerRegistry,
-});
+globalThis.OrvanaEduSDK = OrvanaEduSDK;
+offerGlobals({ controller: controllerRegistry, recordController: controllerRegistry });

@@ -76,6 +76,11 @@ const RULES: Rule[] = [
 /** Throws for the first value that can't be used. */
 export function validateLaunchOption(element: unknown, option: LaunchOption): void {
   if (!element) throw new LaunchParameterError('dom parameter cannot be empty');
+  // Not `instanceof`: the element may be of another frame.
+  if ((element as Partial<Node>).nodeType !== Node.ELEMENT_NODE)
+    throw new LaunchParameterError(
+      'dom parameter should be an element, as document.querySelector returns it',
+    );
   const broken = RULES.find(([isBroken]) => isBroken(option));
   if (!broken) return;
   const [, message] = broken;

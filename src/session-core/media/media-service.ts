@@ -26,8 +26,14 @@ import { LocalUserRenderer } from './renderers';
 import { followWrapper } from './wrapper-events';
 import { createWrapper } from './wrappers';
 
-/** They come several times a second. */
-const UNLOGGED: (keyof MediaServiceEvents)[] = ['local-audio-volume', 'volume-indication', 'network-quality'];
+/** They come all the time. */
+const UNLOGGED: (keyof MediaServiceEvents)[] = [
+  'local-audio-volume',
+  'volume-indication',
+  'network-quality',
+  'localVideoStats',
+  'remoteVideoStats',
+];
 
 /** Users and renderers hold half of the page: their numbers are enough. */
 const printable = (value: unknown): unknown =>

@@ -1,4 +1,5 @@
 import { v4 as uuid } from 'uuid';
+import { ReplyCode } from '../../wire/rest';
 import type { RoomMessage } from '../../wire/room';
 import { EduChannelMessageCmdType } from '../enums';
 import { GenericError, GenericErrorWrapper } from '../errors';
@@ -8,6 +9,7 @@ import { type PageId, readPages } from './paging';
 import { RoomModel } from './room-model';
 import type { EventSink } from './room-record';
 import type { EduApiService, EduEntryResult } from './scene-api';
+import { SceneRefusal } from './scene-transport';
 import { SequenceBuffer } from './sequence-buffer';
 
 /** After a sync its entries are applied soon, yet in one run with what arrives meanwhile. */
@@ -19,6 +21,12 @@ const SYNC_ATTEMPTS = 3;
 const MAX_GAP = 1000;
 
 const { initState } = EduChannelMessageCmdType;
+
+/** Refusals that waiting doesn't mend, as after a restart of the service. */
+const FINAL_CODES: unknown[] = [ReplyCode.notFound, ReplyCode.notAllowed, ReplyCode.badToken];
+
+const isFinal = (error: unknown): error is SceneRefusal =>
+  error instanceof SceneRefusal && FINAL_CODES.includes(error.replyCode);
 
 /** What a room's data needs of its classroom. */
 export interface RoomHost extends EventSink {
@@ -200,10 +208,17 @@ export class EduDataController extends RoomModel {
         return true;
       } catch (error) {
         EduLogger.warn('syncFullSequences ', GenericErrorWrapper(error).message, error);
+        if (attempt === SYNC_ATTEMPTS - 1 && isFinal(error)) this.giveUp(error);
       }
     }
     if (!this.closed) this.retryTimer ??= setTimeout(() => void this.retrySnapshot(final), SNAPSHOT_RETRY_MS);
     return false;
+  }
+
+  private giveUp({ message, replyCode }: SceneRefusal): void {
+    if (this.closed) return;
+    this.close();
+    this.fire('room-lost', { error: new GenericError({ message }, { errCode: String(replyCode) }) });
   }
 
   /** The timer's handle stays until the end, so that a retry makes no further one. */

@@ -1,4 +1,5 @@
 import type { ConnectionChangeReason, ConnectionState } from '../../messaging';
+import type { GenericError } from '../errors';
 import type {
   ChangeOrigin,
   EduClassroomInfo,
@@ -78,6 +79,8 @@ export interface ClassroomEvents {
   'remote-stream-removed': [event: StreamEvent];
   'room-chat-message': [event: RoomTextEvent];
   'room-message': [event: RoomTextEvent];
+  /** The service no longer knows the room, or the user in it. Nothing more will come. */
+  'room-lost': [event: { error: GenericError }];
 }
 
 /** State and reason are the messaging client's. */

@@ -11,6 +11,16 @@ export interface LocalInfo {
   rtcToken: string;
 }
 
+/** The service has answered, and said no. */
+export class SceneRefusal extends GenericError {
+  constructor(
+    message: string | undefined,
+    readonly replyCode: ApiEnvelope['code'],
+  ) {
+    super({ message });
+  }
+}
+
 const timeOf = (data: unknown): unknown => (data as { ts?: unknown } | null | undefined)?.ts;
 
 /** How the scene service is talked to: once a room is entered, every request carries its user token. */
@@ -30,12 +40,12 @@ export class SceneTransport extends ApiBase {
 
   /**
    * An empty `token` in the request keeps the user token back; another one changes nothing. Of a
-   * refusal only the text is kept: this service's codes have no texts of their own.
+   * refusal only the text is shown: this service's codes have no texts of their own.
    */
   override async fetch<T = unknown>(request: ApiRequest): Promise<ApiEnvelope<T>> {
     const token = request.token === '' ? '' : this.localInfo?.userToken;
     const reply = await this.sendJson<T>({ ...request, token, restToken: undefined });
-    if (reply.code !== 0) throw new GenericError({ message: reply.msg });
+    if (reply.code !== 0) throw new SceneRefusal(reply.msg, reply.code);
     const ts = timeOf(reply.data);
     if (typeof ts === 'number' && ts) this.latestTime = ts;
     return reply;

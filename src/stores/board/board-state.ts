@@ -14,6 +14,9 @@ interface Rgb {
   b: number;
 }
 
+/** "ended": the service has closed the board for this user, and nothing is tried any more. */
+export type BoardLine = 'fine' | 'reconnecting' | 'ended';
+
 const BLACK: Rgb = { r: 0, g: 0, b: 0 };
 const PENS = ['pen', 'square', 'circle', 'line'];
 
@@ -22,6 +25,8 @@ export abstract class BoardState extends ZoomRuleController {
   _boardClient?: BoardClient = undefined;
   /** The whiteboard room is joined and hasn't ended. */
   online = false;
+  /** Whether what is drawn here reaches the class. */
+  line: BoardLine = 'fine';
   /** The board may be shown. */
   ready = false;
   grantUsers: string[] = [];
@@ -46,6 +51,8 @@ export abstract class BoardState extends ZoomRuleController {
     makeObservable<this, 'resetState'>(this, {
       _boardClient: observableRef,
       online: observable,
+      line: observable,
+      setLine: action,
       ready: observable,
       grantUsers: observableRef,
       _grantPermission: observable,
@@ -125,6 +132,10 @@ export abstract class BoardState extends ZoomRuleController {
     return Math.ceil(100 * this.scale);
   }
 
+  setLine(line: BoardLine): void {
+    this.line = line;
+  }
+
   /** The room, when this user may change it now. */
   protected get writableRoom(): Room | undefined {
     const { room } = this;
@@ -143,6 +154,7 @@ export abstract class BoardState extends ZoomRuleController {
     this._grantPermission = false;
     this.ready = false;
     this.online = false;
+    this.line = 'fine';
     this.grantUsers = [];
   }
 }

@@ -255,8 +255,12 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
   private follows(client: BoardClient): void {
     runInAction(() => (this._boardClient = client));
     client.on('onPhaseChanged', (phase) => {
+      if (phase === RoomPhase.Connected) this.setLine('fine');
+      if (phase === RoomPhase.Reconnecting) this.setLine('reconnecting');
       if (phase === RoomPhase.Disconnected) runInAction(() => (this.online = false));
     });
+    for (const end of ['onDisconnectWithError', 'onKickedWithReason'] as const)
+      client.on(end, () => this.setLine('ended'));
     client.on('onRoomStateChanged', (changed) => this.onRoomState(changed));
   }
 
@@ -267,6 +271,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
       this.strokeColor = { r, g, b };
       this.selector = 'selection';
       this.online = true;
+      this.line = 'fine';
     });
     client.room!.bindHtmlElement(null);
   }

@@ -10,6 +10,7 @@ import type {
   RoomDiagnosisContext,
   UserListContext,
 } from '../contract';
+import type { AppStore } from '../root/app-store';
 import { useAppStore, useRoomStore, useSceneStore, useSmallClassStore, useUIStore } from './core-context';
 
 /** What happens in the class: who is there, who speaks, who raises a hand. */
@@ -20,10 +21,17 @@ export function useChatContext(): ChatContext {
   return {
     isHost: scene.sceneVideoConfig.isHost,
     messageList: room.chatMessageList,
+    hasHistory: room.stage === 'inside',
     ...pick(room, 'getHistoryChatMessage', 'sendMessage', 'addChatMessage', 'unreadMessageCount'),
     ...pick(scene, 'muteChat', 'unmuteChat', 'canChatting'),
     ...pick(useUIStore(), 'chatCollapse', 'toggleChatMinimize'),
   };
+}
+
+/** The gravest first: without messaging or media there is no class. */
+function outageOf({ roomStore, mediaStore, boardStore }: AppStore): RoomContext['outage'] {
+  if (roomStore.isReconnecting || mediaStore.isReconnecting) return 'reconnecting';
+  return boardStore.line === 'fine' ? undefined : `board_${boardStore.line}`;
 }
 
 export function useRoomContext(): RoomContext {
@@ -34,6 +42,7 @@ export function useRoomContext(): RoomContext {
     ...pick(scene, 'muteVideo', 'unmuteVideo', 'muteAudio', 'unmuteAudio'),
     isCourseStart: scene.classState !== ClassState.beforeStart,
     joinRoom: room.join,
+    outage: outageOf(useAppStore()),
     ...pick(room, 'kickOutBan', 'kickOutOnce', 'liveClassStatus'),
     ...pick(useAppStore(), 'destroyRoom'),
     ...pick(useUIStore(), 'removeDialog'),

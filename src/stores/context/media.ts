@@ -57,12 +57,12 @@ const reported = (): void => {};
 export function usePretestContext(): PretestContext {
   const store = usePretestStore();
   const [isMirror, setMirror] = useState(false);
-  const [cameraError, setCameraError] = useState(false);
-  const [microphoneError, setMicrophoneError] = useState(false);
+  const [camera, setCamera] = useState<DeviceTestError>({});
+  const [microphone, setMicrophone] = useState<DeviceTestError>({});
   const installPretest = useCallback(() => {
-    const unsubscribe = store.onDeviceTestError(({ type, error = false }: DeviceTestError) => {
-      if (type === 'video') setCameraError(error);
-      if (type === 'audio') setMicrophoneError(error);
+    const unsubscribe = store.onDeviceTestError((result) => {
+      if (result.type === 'video') setCamera(result);
+      if (result.type === 'audio') setMicrophone(result);
     });
     store.init({ video: true, audio: true });
     store.openTestCamera().catch(reported);
@@ -84,8 +84,10 @@ export function usePretestContext(): PretestContext {
     pretestCameraRenderer: store.cameraRenderer,
     isMirror,
     setMirror,
-    cameraError,
-    microphoneError,
+    cameraError: Boolean(camera.error),
+    microphoneError: Boolean(microphone.error),
+    cameraRefused: Boolean(camera.refused),
+    microphoneRefused: Boolean(microphone.refused),
     installPretest,
   };
 }
@@ -113,6 +115,10 @@ export function useMediaContext(): MediaContext {
     },
     [store],
   );
+  const listDevices = useCallback(
+    () => store.init({ video: !store.cameraList.length, audio: !store.microphoneList.length }),
+    [store],
+  );
   return {
     isNative: useAppStore().isDesktopShell,
     ...pick(media, 'cpuUsage', 'networkQuality', 'enableMediaEncryption'),
@@ -121,6 +127,7 @@ export function useMediaContext(): MediaContext {
     ...deviceLists(store),
     ...pick(store, 'cameraRenderer'),
     ...pick(ui, 'removeDialog'),
+    listDevices,
     changeDevice,
     changeAudioVolume,
   };

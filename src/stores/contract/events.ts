@@ -36,6 +36,7 @@ export interface ToastEvents {
   'toast.chat_disable': undefined;
   'toast.failed_to_join_board': undefined;
   'toast.media_method_call_failed': Reason;
+  'toast.device_permission_missing': undefined;
   'toast.add_screen_share': undefined;
   'toast.remove_screen_share': undefined;
   'roster.open_student_co_video': { teacher: RoleKey };

@@ -31,7 +31,9 @@ type UserAction = (userUuid: string) => Promise<void>;
 export interface ChatContext {
   isHost: boolean;
   messageList: ChatMessageInfo[];
-  /** Puts a page in front of the list; resolves with nothing after a failure, which shows a toast. */
+  /** The room is entered: what was said in it can be asked for. */
+  hasHistory: boolean;
+  /** Adds what the list lacks of a page; resolves with nothing after a failure, which shows a toast. */
   getHistoryChatMessage(page: HistoryPage): Promise<ChatHistory | undefined>;
   /** Resolves with the record to add to the list; a failure shows a toast and rejects. */
   sendMessage(text: string): Promise<ChatRecord>;
@@ -82,6 +84,9 @@ export interface PretestContext extends DeviceLists, DeviceTests {
   setMirror(mirror: boolean): void;
   cameraError: boolean;
   microphoneError: boolean;
+  /** The error is that the browser's permission is missing. */
+  cameraRefused: boolean;
+  microphoneRefused: boolean;
   /** Opens both devices; the result closes them. For an effect of the page. */
   installPretest(): () => void;
 }
@@ -103,6 +108,8 @@ export interface RoomContext extends DeviceActions {
   kickOutBan(userUuid: string, roomUuid: string): Promise<void>;
   kickOutOnce(userUuid: string, roomUuid: string): Promise<void>;
   liveClassStatus: LiveClassStatus;
+  /** Which line is away, if one is. */
+  outage?: 'reconnecting' | 'board_reconnecting' | 'board_ended';
   startNativeScreenShareBy: SceneStore['startNativeScreenShareBy'];
   removeDialog(id: string): void;
   teacherAcceptHandsUp: UserAction;
@@ -251,6 +258,8 @@ export interface MediaContext extends DeviceLists, Pick<PretestStore, 'cameraRen
   packetLostRate: number;
   enableMediaEncryption: MediaStore['enableMediaEncryption'];
   removeDialog(id: string): void;
+  /** Fills the lists that are still empty. The browser may ask for permission to name the devices. */
+  listDevices(): void;
   /** "camera", "microphone" or "speaker". */
   changeDevice(kind: string, deviceId: string): Promise<void>;
   /** "speaker" or "microphone". */

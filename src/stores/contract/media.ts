@@ -20,6 +20,8 @@ export type DeviceRecord = Pick<MediaDevice, 'deviceId' | 'label'>;
 export interface DeviceTestError {
   type?: 'video' | 'audio';
   error?: boolean;
+  /** The browser's permission is missing. */
+  refused?: boolean;
 }
 
 interface DeviceLists {

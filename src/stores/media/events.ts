@@ -54,22 +54,17 @@ function followPictures(store: MediaStore): void {
       const uids = remoteUsersRenderer.map(({ uid }) => uid).join(',');
       EduLogger.info(`[orvana-viruz] [media#renderers] ${event} ${uids}`);
     });
+  // The figures come again and again, and the console is the host page's: only the first freeze is worth a line.
   mediaService.on('localVideoStats', (figures) => {
-    const { stats, freezeCount } = figures;
-    BizLogger.info(
-      'localVideoStats',
-      ' encode fps ',
-      stats?.encoderOutputFrameRate,
-      ', freeze: ',
-      freezeCount,
-    );
+    const { freezeCount = 0, renderFrameRate } = figures;
+    if (freezeCount && !store.localVideoFigures.freezeCount)
+      BizLogger.info('localVideoStats', ' encode fps ', renderFrameRate, ', freeze: ', freezeCount);
     store.takeLocalVideo(figures);
   });
   mediaService.on('remoteVideoStats', ({ user: { uid }, stats }) => {
-    const { decoderOutputFrameRate, freezeCount } = stats;
-    BizLogger.info(
-      `remoteVideoStats ${uid}, decode fps ${decoderOutputFrameRate}, freezeCount: ${freezeCount}`,
-    );
+    const { renderFrameRate, freezeCount = 0 } = stats;
+    if (freezeCount && !store.remoteVideoStats.get(String(uid))?.freezeCount)
+      BizLogger.info(`remoteVideoStats ${uid}, decode fps ${renderFrameRate}, freezeCount: ${freezeCount}`);
     store.updateRemoteVideoStats(String(uid), stats);
   });
   mediaService.on('localVideoStateChanged', ({ state }) => {
@@ -126,6 +121,7 @@ function dropTrack({ appStore }: MediaStore, track: TrackEnded): void {
 
 function followConnection(store: MediaStore, change: MediaServiceEvents['connection-state-change'][0]): void {
   BizLogger.info('connection-state-change', JSON.stringify(change));
+  runInAction(() => (store.isReconnecting = change.curState.curState === 'RECONNECTING'));
   if (change.curState.curState === 'CONNECTED' && change.curState.revState === 'RECONNECTING')
     void restoreDevices(store);
 }

@@ -45,6 +45,8 @@ export class MediaStore implements PublicMediaStore {
   /** How loud everybody speaks, by uid. */
   readonly speakers = observable.map<number, number>();
   networkQuality: NetworkQualityLabel = 'unknown';
+  /** The line to the media gateway is away. */
+  isReconnecting = false;
   /** The room was left, and the stores don't enter another one. */
   isOver = false;
 
@@ -61,6 +63,7 @@ export class MediaStore implements PublicMediaStore {
       localPacketLoss: observableRef,
       totalVolume: observable,
       networkQuality: observable,
+      isReconnecting: observable,
       delay: computed,
       localPacketLostRate: computed,
       device: computed,
@@ -159,5 +162,6 @@ export class MediaStore implements PublicMediaStore {
     this._delay = 0;
     this.localPacketLoss = NO_LOSS;
     this.networkQuality = 'unknown';
+    this.isReconnecting = false;
   }
 }

@@ -4,6 +4,7 @@ import { DeviceDefault } from '../../services/enums';
 import { GenericErrorWrapper } from '../../session-core';
 import type { LocalRenderer, MediaService } from '../../session-core/media/contract';
 import type { DeviceTestError } from '../contract';
+import { isRefusal } from '../media/refusal';
 import type { MediaOwner } from '../scene/owner';
 import { DeviceLists, getDeviceItem } from './device-lists';
 
@@ -152,7 +153,7 @@ export abstract class DeviceTest extends DeviceLists {
       await step();
       this.error$?.next({ type, error: false });
     } catch (error) {
-      this.error$?.next({ type, error: true });
+      this.error$?.next({ type, error: true, ...(isRefusal(error) && { refused: true }) });
       throw GenericErrorWrapper(error);
     }
   }

@@ -1,4 +1,4 @@
-import { actionBound, computed, makeObservable, observable, runInAction } from 'mobx';
+import { actionBound, computed, makeObservable, observable } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { EduLogger, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
@@ -25,6 +25,20 @@ const asShown = (record: ChatRecord, index: number): ChatMessageInfo => ({
   content: record.text,
   role: record.role,
 });
+
+/** The list with a page of the history in its place. The page is in the order of sending, and may overlap it. */
+function withPage(list: ChatRecord[], page: ChatRecord[]): ChatRecord[] {
+  const [oldest] = page;
+  if (!oldest) return list;
+  const ids = new Set(page.map(({ messageId }) => messageId));
+  const isInPage = ({ messageId }: ChatRecord) => ids.has(messageId);
+  // The time of an own message may be that of the local clock.
+  const isOlder = ({ sender, ts }: ChatRecord) => !sender && ts < oldest.ts;
+  const place = list.some(isInPage) ? list.findIndex(isInPage) : list.findLastIndex(isOlder) + 1;
+  const known = new Map(list.map((record) => [record.messageId, record]));
+  const merged = page.map((record) => known.get(record.messageId) ?? record);
+  return list.filter((record) => !isInPage(record)).toSpliced(place, 0, ...merged);
+}
 
 /** The room's chat. Own messages come into the list by the screens, which add what was sent. */
 export abstract class ClassChat extends ClassClock {
@@ -103,7 +117,7 @@ export abstract class ClassChat extends ClassClock {
     try {
       const reply = await eduSDKApi.getHistoryChatMessage<ChatHistory>({ roomUuid, userUuid, data: page });
       const records = reply.list.map((entry) => this.fromHistory(entry));
-      runInAction(() => this.roomChatMessages.unshift(...records.toReversed()));
+      this.setMessageList(withPage(this.roomChatMessages.slice(), records.toReversed()));
       return reply;
     } catch (cause) {
       const reason = GenericErrorWrapper(cause);

@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { ClassState, QuitRoomReason } from '../../services/enums';
-import { EduLogger, EduVideoSourceType, GenericErrorWrapper } from '../../session-core';
+import { EduLogger, EduVideoSourceType, type GenericError, GenericErrorWrapper } from '../../session-core';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type {
   ClassroomPropertyEvent,
@@ -42,6 +42,7 @@ export function listenToClass(store: RoomStore, visit: Visit, classroom: EduClas
     soon(following, () => takeProperties(store, event));
   });
   classroom.on('room-chat-message', ({ textMessage }) => store.takeChatMessage(textMessage));
+  classroom.on('room-lost', ({ error }) => soon(following, () => endWithError(store, error)));
 }
 
 /** In the order of the events, once the model has finished its own change. Nothing begins after a release. */
@@ -97,6 +98,11 @@ async function quit(store: RoomStore, { user, type }: LocalUserRemovedEvent): Pr
   await store.releaseRoom();
   store.appStore.uiStore.fireToast('toast.kick_by_teacher');
   store.noticeQuitRoomWith(QuitRoomReason.Kicked);
+}
+
+async function endWithError(store: RoomStore, error: GenericError): Promise<void> {
+  await store.releaseRoom();
+  store.appStore.uiStore.fireDialog('generic-error-dialog', { error });
 }
 
 /** The event carries the message's cause in `operator`. */

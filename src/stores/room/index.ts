@@ -44,6 +44,7 @@ export class RoomStore extends Lesson implements PublicRoomStore {
       ),
     );
     uiStore.startLoading();
+    runInAction(() => (this.stage = 'entering'));
     try {
       await joinClass(this, visit);
     } catch (cause) {
@@ -110,6 +111,7 @@ export class RoomStore extends Lesson implements PublicRoomStore {
 
   /** A login elsewhere ends the class here. */
   async followConnection({ newState, reason }: EduManagerEvents['ConnectionStateChanged'][0]): Promise<void> {
+    runInAction(() => (this.isReconnecting = newState === 'RECONNECTING'));
     if (newState === 'ABORTED' && reason === 'REMOTE_LOGIN') {
       await this.releaseRoom();
       this.appStore.uiStore.fireToast('toast.classroom_remote_join');

@@ -28,6 +28,11 @@ import type { Visit } from './visit';
 
 const { teacher, student, none } = EduRoleTypeEnum;
 
+/** Ms. Soon enough for a lesson, and no load for a service in trouble. */
+const BOARD_RETRY_MS = 5000;
+/** Ms. A board that isn't there by then is worth a word. */
+const BOARD_PATIENCE_MS = 10_000;
+
 /** Who shows camera and microphone from the start, by room type. Others come onto the podium. */
 const PUBLISHERS = new Map<number, EduRoleTypeEnum[]>([
   [EduRoomType.SceneType1v1, [teacher, student]],
@@ -96,16 +101,24 @@ async function checkInto({ appStore, roomInfo }: RoomStore): Promise<CheckInResu
   return reply;
 }
 
-/** The class goes on without a board. */
-function startBoard({ appStore }: RoomStore, visit: Visit, access: BoardAccess): void {
-  const { boardStore, uiStore } = appStore;
+/** The class goes on without a board, and tries again until it has one. */
+function startBoard(store: RoomStore, visit: Visit, access: BoardAccess, isFirstTry = true): void {
+  const { boardStore, uiStore, isNotInvisible } = store.appStore;
   const leaveIfOver = async (): Promise<void> => {
     if (visit.isOver) await boardStore.leave();
   };
   const failed = (cause: unknown): void => {
     BizLogger.warn(GenericErrorWrapper(cause));
-    if (appStore.isNotInvisible && !visit.isOver) uiStore.fireToast('toast.failed_to_join_board');
+    if (visit.isOver) return;
+    if (isNotInvisible && isFirstTry) uiStore.fireToast('toast.failed_to_join_board');
+    if (boardStore.ready) return;
+    boardStore.setLine('reconnecting');
+    visit.after(BOARD_RETRY_MS, () => startBoard(store, visit, access, false));
   };
+  // A join that finds no service doesn't fail: it keeps trying by itself.
+  visit.after(BOARD_PATIENCE_MS, () => {
+    if (!boardStore.online && boardStore.line === 'fine') boardStore.setLine('reconnecting');
+  });
   boardStore.init(access).then(leaveIfOver).catch(failed);
 }
 
@@ -131,6 +144,7 @@ async function joinMedia(store: RoomStore, visit: Visit, classroom: EduClassroom
   const { sceneStore, roomInfo } = store;
   const startTime = Number(classroom.getClassroomInfo().roomStatus.startTime) || 0;
   runInAction(() => {
+    store.stage = 'inside';
     sceneStore._roomManager = classroom;
     sceneStore.startTime = startTime;
   });

@@ -20,6 +20,10 @@ export abstract class RoomValues extends IntervalHost {
   roomProperties: RoomPropertyRecord = INITIAL_PROPERTIES;
   joined = false;
   roomJoined = false;
+  /** Who is in the room is known from "inside" on; the join goes on with the devices. */
+  stage: 'outside' | 'entering' | 'inside' = 'outside';
+  /** The messaging line is away, or the room is being fetched anew after that. */
+  isReconnecting = false;
 
   constructor(readonly appStore: AppStore) {
     super();
@@ -27,6 +31,8 @@ export abstract class RoomValues extends IntervalHost {
       roomProperties: observableRef,
       joined: observable,
       roomJoined: observable,
+      stage: observable,
+      isReconnecting: observable,
       isTeacher: computed,
       isAssistant: computed,
     });
@@ -65,5 +71,7 @@ export abstract class RoomValues extends IntervalHost {
     this.roomProperties = INITIAL_PROPERTIES;
     this.joined = false;
     this.roomJoined = false;
+    this.stage = 'outside';
+    this.isReconnecting = false;
   }
 }

@@ -12,6 +12,7 @@ class RoomReleased extends Error {
 export class Visit {
   isOver = false;
   classroom?: EduClassroomManager;
+  private readonly timers = new Set<ReturnType<typeof setTimeout>>();
 
   /** Every wait of the join passes here: what comes back too late must start nothing new. */
   async until<T>(step: Promise<T>): Promise<T> {
@@ -20,8 +21,18 @@ export class Visit {
     return result;
   }
 
+  /** Unless the visit is over by then. */
+  after(ms: number, task: () => void): void {
+    const timer = setTimeout(() => {
+      this.timers.delete(timer);
+      task();
+    }, ms);
+    this.timers.add(timer);
+  }
+
   end(): void {
     this.isOver = true;
+    for (const timer of this.timers) clearTimeout(timer);
     this.classroom?.removeAllEventListener();
   }
 

@@ -1,13 +1,11 @@
 import { BizLogger } from '../../services/biz-logger';
 import { GenericErrorWrapper } from '../../session-core';
 import type { EduUserService } from '../../session-core/room/user-service';
+import { isRefusal } from '../media/refusal';
 import { inTime } from '../wait';
 
 /** Ms. A dead line answers nothing. */
 const SERVICE_PATIENCE = 10_000;
-
-/** The user's own answer to the browser's question, unlike a camera that is missing or in use elsewhere. */
-const REFUSED = 'PERMISSION_DENIED';
 
 type Medium = keyof Parameters<EduUserService['updateMainStreamState']>[0];
 
@@ -50,7 +48,7 @@ export class StreamWish {
    */
   admitRefusal(medium: Medium, opening: Promise<unknown>): void {
     opening.catch((error: unknown) => {
-      if (GenericErrorWrapper(error).code === REFUSED) this.sayOff(medium);
+      if (isRefusal(error)) this.sayOff(medium);
     });
   }
 

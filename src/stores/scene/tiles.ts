@@ -115,19 +115,19 @@ export abstract class SceneTiles extends SceneState {
   }
 
   get defaultTeacherPlaceholder(): PlaceHolderProps {
-    if (this.appStore.uiStore.loading) return LOADING;
+    if (this.isEntering) return LOADING;
     const isBefore = this.classState === ClassState.beforeStart;
     return {
-      holderState: 'loading',
+      holderState: 'noEnter',
       text: isBefore ? 'placeholder.teacher_noEnter' : 'placeholder.teacher_Left',
     };
   }
 
   get defaultStudentPlaceholder(): PlaceHolderProps {
-    if (this.appStore.uiStore.loading) return LOADING;
+    if (this.isEntering) return LOADING;
     return this.classState === ClassState.beforeStart
       ? { holderState: 'noEnter', text: 'placeholder.student_noEnter' }
-      : { holderState: 'loading', text: 'placeholder.student_Left' };
+      : { holderState: 'noEnter', text: 'placeholder.student_Left' };
   }
 
   /** The own voice, for the own tile. */
@@ -170,8 +170,9 @@ export abstract class SceneTiles extends SceneState {
   getRemotePlaceHolderProps(userUuid: string, role: 'teacher' | 'student'): PlaceHolderProps {
     const stream = this.getStreamBy(userUuid);
     if (!stream) return role === 'student' ? this.defaultStudentPlaceholder : this.defaultTeacherPlaceholder;
-    if (!this.getRemoteVideoStatsBy(stream.streamUuid)) return LOADING;
+    // A camera that was off from the start never brings figures.
     if (!stream.hasVideo) return MUTED;
+    if (!this.getRemoteVideoStatsBy(stream.streamUuid)) return LOADING;
     return this.queryVideoFrameIsNotFrozen(stream.streamUuid) ? PICTURE : BROKEN;
   }
 
@@ -199,6 +200,12 @@ export abstract class SceneTiles extends SceneState {
 
   protected get isTeacher(): boolean {
     return this.localUser.userRole === EduRoleTypeEnum.teacher;
+  }
+
+  /** Nobody can be called absent yet. */
+  private get isEntering(): boolean {
+    const { uiStore, roomStore } = this.appStore;
+    return uiStore.loading || roomStore.stage === 'entering';
   }
 
   private get ownTile(): StreamInfo {

@@ -1,6 +1,7 @@
 import { ErrorTextMapper } from '../../services/error-texts';
 import { GenericErrorWrapper } from '../../session-core';
 import type { UIStore } from '../contract';
+import { isRefusal } from '../media/refusal';
 
 type Teller = Pick<UIStore, 'fireToast'>;
 
@@ -14,6 +15,7 @@ export function fireErrorToast(uiStore: Teller, cause: unknown): void {
 
 /** Tells the user that a camera, a microphone or a speaker didn't do as it was asked. */
 export function fireMediaToast(uiStore: Teller, cause: unknown): void {
+  if (isRefusal(cause)) return uiStore.fireToast('toast.device_permission_missing');
   const { message: reason } = GenericErrorWrapper(cause);
   uiStore.fireToast('toast.media_method_call_failed', { reason });
 }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useDebounced } from '../hooks/useDebounced';
 
 /** Milliseconds of quiet after a burst of events before the heights are read again. */
@@ -14,11 +14,12 @@ export function useOverflowShadow(tools: unknown[], fullHeight: number, isOpened
   const checkFrame = useCallback(() => setShadow(frame.current?.offsetHeight !== fullHeight), [fullHeight]);
   useEffect(checkFrame, [checkFrame, tools, isOpened]);
 
-  const onResize = useDebounced(checkFrame, AFTER_RESIZE);
+  const resized = useEffectEvent(useDebounced(checkFrame, AFTER_RESIZE));
   useEffect(() => {
-    window.addEventListener('resize', onResize);
-    return () => window.removeEventListener('resize', onResize);
-  });
+    const observer = new ResizeObserver(() => resized());
+    observer.observe(frame.current!);
+    return () => observer.disconnect();
+  }, []);
 
   const onScroll = useDebounced(() => {
     const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = list.current ?? {};

@@ -38,7 +38,7 @@ function ChatHeader({
 
 export function ChatPanel(props: ChatPanelProps) {
   const { messages = [], canChatting = false, isHost = false, chatText, onText, onSend, onPullFresh } = props;
-  const history = useHistoryScroll(messages.length, onPullFresh);
+  const history = useHistoryScroll(messages, onPullFresh);
   const send = async () => {
     await onSend?.();
     history.followEnd();

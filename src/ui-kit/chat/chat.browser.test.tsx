@@ -46,6 +46,22 @@ it('keeps the message on top in view when older ones are put before it, until so
   expect(pull).toHaveBeenCalledTimes(1);
 });
 
+it.each([
+  ['follows new messages at the end, also after a visit to the top', [0, 10_000], true],
+  ['stands still for who reads further up', [200], false],
+  ['stands still at the top', [0], false],
+])('%s', async (_, places, follows) => {
+  const { rerender } = render(room({ messages: messages(1, 20) }));
+  const history = page.getByRole('log').element();
+  for (const place of places) {
+    history.scrollTop = place;
+    await new Promise((resolve) => history.addEventListener('scroll', resolve, { once: true }));
+  }
+  const before = history.scrollTop;
+  rerender(room({ messages: messages(1, 23) }));
+  expect(history.scrollTop).toBeCloseTo(follows ? history.scrollHeight - history.clientHeight : before, -1);
+});
+
 it('keeps the newest message above the field, which grows while something is written', async () => {
   const Typing = () => {
     const [chatText, setText] = useState('');

@@ -21,6 +21,9 @@ export interface PretestProps extends DeviceProps {
   speakerLevel?: number;
   cameraError?: boolean;
   microphoneError?: boolean;
+  /** The error is that the browser's permission is missing. */
+  cameraRefused?: boolean;
+  microphoneRefused?: boolean;
   /** The camera's preview. */
   videoComponent?: ReactNode;
   onSelectMirror?: (isMirror: boolean) => unknown;
@@ -51,6 +54,8 @@ export function Pretest({
   speakerTestUrl,
   cameraError = false,
   microphoneError = false,
+  cameraRefused = false,
+  microphoneRefused = false,
   videoComponent,
   onSelectMirror,
   onChangeDevice,
@@ -122,8 +127,18 @@ export function Pretest({
         </section>
         {(cameraError || microphoneError) && (
           <div className="device-errors">
-            {cameraError && <DeviceError icon="camera-off" text="media.camera_error" />}
-            {microphoneError && <DeviceError icon="microphone-off" text="media.microphone_error" />}
+            {cameraError && (
+              <DeviceError
+                icon="camera-off"
+                text={cameraRefused ? 'media.camera_refused' : 'media.camera_error'}
+              />
+            )}
+            {microphoneError && (
+              <DeviceError
+                icon="microphone-off"
+                text={microphoneRefused ? 'media.microphone_refused' : 'media.microphone_error'}
+              />
+            )}
           </div>
         )}
       </div>

@@ -64,8 +64,7 @@ Toast.show = ({
   style = { top: 0, right: 0 },
 }: NoticeOptions = {}) => {
   const holder = document.createElement('div');
-  // In front of a classroom, as its second copy of the rules must not outdo what that adds to them.
-  document.body.prepend(holder);
+  document.body.append(holder);
   const root = createRoot(holder);
   root.render(
     <ClassroomRoot className="notice" style={style}>

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
-import { ClassroomRoot, OrvanaCSSBasement } from '..';
+import { ClassroomRoot, OrvanaCSSBasement, Rules } from '..';
 import rules from './gallery.css?inline';
 
 export function GalleryPage({ children }: { children: ReactNode }) {
   return (
     <ClassroomRoot>
       <OrvanaCSSBasement />
-      <style>{rules}</style>
+      <Rules>{rules}</Rules>
       {children}
     </ClassroomRoot>
   );

@@ -19,13 +19,13 @@ export function StudentsHandsUpCard({ students, onClick }: StudentsHandsUpCardPr
       </span>
       <IconButton
         icon={<Icon type="checked" fillsBox />}
-        label={transI18n('toast.accept_co_video')}
+        label={transI18n('co_video.accept')}
         placement="top"
         onClick={() => onClick?.('confirm', student)}
       />
       <IconButton
         icon={<Icon type="close" />}
-        label={transI18n('toast.reject_co_video')}
+        label={transI18n('co_video.refuse')}
         placement="top"
         onClick={() => onClick?.('cancel', student)}
       />

@@ -10,7 +10,7 @@ import { type NetworkMonitor, SignalPanel } from './SignalPanel';
 
 export interface BizHeaderProps extends Omit<ComponentProps<'header'>, 'title' | 'onClick'> {
   title?: string;
-  /** "pre-class", "in-class" or "end-class"; anything else keeps the default colour. */
+  /** "pre-class", "in-class", "end-class", or "outage" while a line is away; anything else keeps the default colour. */
   classState?: string;
   classStatusText?: string;
   isRecording?: boolean;
@@ -32,6 +32,7 @@ const STATUS_COLORS: Record<string, string> = {
   'pre-class': 'var(--ink-3)',
   'in-class': 'var(--ink-3)',
   'end-class': 'var(--danger)',
+  outage: 'var(--danger-strong)',
 };
 
 /** The bar on top of the room. */

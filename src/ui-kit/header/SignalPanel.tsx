@@ -3,13 +3,16 @@ import { transI18n } from '../i18n/translator';
 export interface NetworkMonitor {
   /** Per cent. */
   cpuUsage: number;
-  /** Milliseconds. */
-  networkLatency: number;
+  /** Milliseconds. Like the loss, absent while nothing can be measured. */
+  networkLatency?: number;
   /** "excellent", "good", "bad" or "unknown". */
   networkQuality: string;
   /** Per cent. */
-  packetLostRate: number;
+  packetLostRate?: number;
 }
+
+const measured = (value: number | undefined, unit: string) =>
+  value === undefined ? '--' : `${value}${unit}`;
 
 function Figure({ label, children }: { label: string; children: string }) {
   return (
@@ -29,8 +32,8 @@ export function SignalPanel({ monitor, isNative }: SignalPanelProps) {
   const { cpuUsage, networkLatency, networkQuality, packetLostRate } = monitor;
   return (
     <div className="signal-panel">
-      <Figure label="signal.delay">{`${networkLatency}ms`}</Figure>
-      <Figure label="signal.lose">{`${packetLostRate}%`}</Figure>
+      <Figure label="signal.delay">{measured(networkLatency, 'ms')}</Figure>
+      <Figure label="signal.lose">{measured(packetLostRate, '%')}</Figure>
       <Figure label="signal.status">{networkQuality}</Figure>
       {isNative && <Figure label="signal.CPU">{`${cpuUsage}%`}</Figure>}
     </div>

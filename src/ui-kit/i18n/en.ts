@@ -59,10 +59,12 @@ export const en = {
     received_student_hands_up: 'A student wants to get on the stage',
     received_teacher_accepted: 'Teacher Accepted',
     received_teacher_refused: 'Teacher Refused',
-    received_student_cancel: 'Teacher Canceled',
+    received_student_cancel: 'A student lowered their hand',
     received_message_timeout: 'No Responder, Try again',
     hands_up_requsted: 'Your request has been sent',
     hands_up_cancelled: 'Your request has been cancelled',
+    accept: 'Accept co-video',
+    refuse: 'Reject co-video',
   },
   private_media_chat: {
     chat_started: 'Private media chat started',
@@ -78,6 +80,10 @@ export const en = {
     empty_chat: 'Empty Message',
     enable_chat_muted: 'Student Chat Muted',
     input_message: 'Please Input Message',
+    teacher_noEnter: 'The teacher has not entered yet',
+    teacher_Left: 'The teacher is not in the classroom',
+    student_noEnter: 'The student has not entered yet',
+    student_Left: 'The student is not in the classroom',
   },
   error: {
     banned: 'Forbidden',
@@ -180,6 +186,7 @@ export const en = {
     the_teacher_cancelled_your_whiteboard_permission: 'The teacher cancelled your whiteboard permission',
     publish_business_flow_successfully: 'Publish business flow successfully',
     media_method_call_failed: 'Media method call failed',
+    device_permission_missing: "The browser's permission to use the camera or microphone is missing",
     successfully_left_the_business_channel: 'Successfully left the business channel',
     course_started_successfully: 'Course start successfully',
     setting_start_failed: 'Setting start failed',
@@ -288,6 +295,9 @@ export const en = {
     test_speaker: 'Test',
     camera_error: 'Device exception, camera is unplugged or occupied and cannot be used!',
     microphone_error: 'Device exception, microphone is unplugged or occupied and cannot be used!',
+    camera_refused: "The browser's permission to use the camera is missing. Allow it in the address bar.",
+    microphone_refused:
+      "The browser's permission to use the microphone is missing. Allow it in the address bar.",
     mirror: 'mirror',
   },
   tool: {
@@ -346,6 +356,9 @@ export const en = {
     signal_weak: 'Weak',
     signal_bad: 'Bad',
     signal_unknown: 'Unknown',
+    reconnecting: 'Connection lost, reconnecting…',
+    board_reconnecting: 'Whiteboard not connected, reconnecting…',
+    board_ended: 'Whiteboard disconnected. Enter the class again to use it.',
   },
   home: {
     form_title: 'Free Use',
@@ -378,6 +391,7 @@ export const en = {
     'header-left-title': 'Orvana Tovra Classroom',
     about: 'About',
     'input-error-msg': 'Letter or number only',
+    enter_failed: 'Could not enter the classroom: {reason}',
   },
   'home-about': {
     'privacy-policy': 'Privacy Policy',

@@ -1,3 +1,5 @@
+import { offerGlobals } from '../../base/offer-globals';
+
 /** The language stands apart from its texts: a host page has `changeLanguage` before those are loaded. */
 
 let current = 'en';
@@ -15,4 +17,4 @@ declare global {
 }
 
 // Host pages switch the language through the global object.
-globalThis.changeLanguage = changeLanguage;
+offerGlobals({ changeLanguage });

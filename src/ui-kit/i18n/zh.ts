@@ -70,6 +70,8 @@ export const zh: Chinese = {
     received_message_timeout: '消息未响应，请重新尝试',
     hands_up_requsted: '发送举手申请成功',
     hands_up_cancelled: '举手申请已取消',
+    accept: '同意上台',
+    refuse: '拒绝上台',
   },
   private_media_chat: {
     chat_started: '私密聊天开始',
@@ -85,6 +87,10 @@ export const zh: Chinese = {
     empty_chat: '还没有消息',
     enable_chat_muted: '已开启学生禁言',
     input_message: '请输入消息',
+    teacher_noEnter: '老师还没有进入教室',
+    teacher_Left: '老师不在教室里',
+    student_noEnter: '学生还没有进入教室',
+    student_Left: '学生不在教室里',
   },
   error: {
     banned: '禁止进入',
@@ -185,6 +191,7 @@ export const zh: Chinese = {
     the_teacher_cancelled_your_whiteboard_permission: '老师取消了你的白板权限',
     publish_business_flow_successfully: '发布业务流成功',
     media_method_call_failed: '媒体方法调用失败',
+    device_permission_missing: '浏览器未获得使用摄像头或麦克风的权限',
     successfully_left_the_business_channel: '离开业务频道成功',
     course_started_successfully: '课程开始成功',
     setting_start_failed: '设置开始失败',
@@ -293,6 +300,8 @@ export const zh: Chinese = {
     test_speaker: '检测',
     camera_error: '摄像头被拔出或摄像头已占用，无法显示视频！',
     microphone_error: '麦克风被拔出或麦克风被占用，无法使用麦克风！',
+    camera_refused: '浏览器未获得使用摄像头的权限，请在地址栏中允许。',
+    microphone_refused: '浏览器未获得使用麦克风的权限，请在地址栏中允许。',
     mirror: '镜像模式',
   },
   tool: {
@@ -351,6 +360,9 @@ export const zh: Chinese = {
     signal_weak: '良',
     signal_bad: '差',
     signal_unknown: '未知',
+    reconnecting: '连接已断开，正在重新连接…',
+    board_reconnecting: '白板未连接，正在重新连接…',
+    board_ended: '白板已断开，请重新进入教室后使用。',
   },
   home: {
     form_title: '免费试用',
@@ -383,6 +395,7 @@ export const zh: Chinese = {
     'header-left-title': '欧瓦纳拓瓦课堂',
     about: '关于',
     'input-error-msg': '只能输入字母、数字',
+    enter_failed: '无法进入教室：{reason}',
   },
   'home-about': {
     'privacy-policy': '隐私政策',

@@ -73,6 +73,7 @@ export function Layer(props: LayerProps) {
               {...anchoring(placement)}
               ref={content}
               sideOffset={DISTANCE}
+              collisionBoundary={container?.closest('.bounded') ?? []}
               collisionPadding={DISTANCE}
               onPlaced={reportPlace}
               role={props.role}

@@ -15,6 +15,7 @@ import popover from '../popover/popover.css?inline';
 import rosters from '../rosters/rosters.css?inline';
 import video from '../video/video.css?inline';
 import root from './root.css?inline';
+import { Rules } from './Rules';
 import tokens from './tokens.css?inline';
 
 const widgets = [icon, base, lists, inputs, layout, popover, feedback, board];
@@ -23,9 +24,8 @@ const rules = [tokens, root, ...widgets, ...panels].join('\n');
 
 /**
  * Brings the kit's rules into the classroom that it stands in. They travel as text inside the script, so that a
- * page of another origin needs no second file and no link to it. Each family of widgets has one file here. A
- * class name that CSS frameworks know too also goes into the list in `root.css`.
+ * page of another origin needs no second file and no link to it. Each family of widgets has one file here.
  */
 export function OrvanaCSSBasement() {
-  return <style>{rules}</style>;
+  return <Rules>{rules}</Rules>;
 }

@@ -6,12 +6,12 @@ import { ClassroomRoot, OrvanaCSSBasement } from '..';
 it("leaves the host page's own content as it looks there", () => {
   render(
     <>
-      <style>{'.save { margin: 7px; border: 3px solid red; background: yellow }'}</style>
-      <button className="save">outside</button>
+      <style>{'.btn { margin: 7px; border: 3px solid red; background: yellow }'}</style>
+      <button className="btn">outside</button>
       <ClassroomRoot>
         <OrvanaCSSBasement />
         <div className="foreign">
-          <button className="save">inside</button>
+          <button className="btn">inside</button>
         </div>
       </ClassroomRoot>
     </>,

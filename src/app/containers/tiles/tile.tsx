@@ -1,5 +1,5 @@
 import type { SceneVideoConfig, StreamInfo } from '../../../stores/contract';
-import { CameraPlaceHolder, type TileUser, type VideoPlayerProps } from '../../../ui-kit';
+import { CameraPlaceHolder, type TileUser, transI18n, type VideoPlayerProps } from '../../../ui-kit';
 import { logFailure } from '../../log-failure';
 import { RendererView } from '../RendererView';
 
@@ -19,7 +19,8 @@ export function tileOf(stream: StreamInfo, { isHost }: SceneVideoConfig): VideoP
   const { account, userUuid, streamUuid, audio, video, renderer, holderState } = stream;
   const { stars, whiteboardGranted, micVolume, hideControl } = stream;
   return {
-    username: account,
+    // The tile of somebody who isn't there has a role in place of a name.
+    username: userUuid ? account : transI18n(`role.${account}`),
     uid: userUuid,
     micEnabled: audio,
     cameraEnabled: video,
@@ -32,7 +33,9 @@ export function tileOf(stream: StreamInfo, { isHost }: SceneVideoConfig): VideoP
       renderer && video && (
         <RendererView key={renderer.videoTrack?.getTrackId() ?? ''} track={renderer} id={streamUuid} />
       ),
-      <CameraPlaceHolder key="placeholder" state={holderState} />,
+      <CameraPlaceHolder key="placeholder" state={holderState}>
+        {holderState === 'noEnter' && transI18n(stream.placeHolderText ?? '')}
+      </CameraPlaceHolder>,
     ],
   };
 }

@@ -1,29 +1,14 @@
 import { observer } from 'mobx-react-lite';
-import type { KeyboardEvent } from 'react';
-import {
-  ClassroomRoot,
-  Home,
-  HOME_NAME,
-  type HomeRegion,
-  I18nProvider,
-  OrvanaCSSBasement,
-} from '../../../ui-kit';
+import { ClassroomRoot, Home, type HomeRegion, I18nProvider, OrvanaCSSBasement } from '../../../ui-kit';
 import { engineVersion } from './engine-version';
-import { type HomeForm, roomUuidOf, userUuidOf } from './launch-option';
+import { roomUuidOf, userUuidOf } from './launch-option';
 import { useHomeForm } from './useHomeForm';
-
-/** Two words and the Enter key open a class. Once both choices are made, the form handles the key itself. */
-function isQuickEntry({ roomName, userName, role, scenario }: HomeForm, event: KeyboardEvent): boolean {
-  const isTyping = event.target instanceof HTMLInputElement && !event.nativeEvent.isComposing;
-  const areNamesValid = HOME_NAME.test(roomName) && HOME_NAME.test(userName);
-  return event.key === 'Enter' && isTyping && areNamesValid && !(role && scenario);
-}
 
 /** Stands in for a host page: it knows who enters which class, and gets the token. */
 export const HomePage = observer(function HomePage() {
   const { form, change, changeLanguage, changeRegion, enter } = useHomeForm();
   return (
-    <ClassroomRoot lang={form.language} onKeyDown={(event) => isQuickEntry(form, event) && void enter()}>
+    <ClassroomRoot lang={form.language}>
       <OrvanaCSSBasement />
       <I18nProvider language={form.language}>
         <Home

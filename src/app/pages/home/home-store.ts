@@ -1,6 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx';
+import type { LaunchOption } from '../../../../public/edu_sdk';
 import type { GlobalStorage } from '../../../services/storage';
-import type { LaunchOption } from '../../../stores/contract';
 
 /** What the home page hands to the launch page; the listener is the launch page's own. */
 export type StoredLaunch = Omit<LaunchOption, 'listener' | 'recordUrl'> & { appId: string };

@@ -16,11 +16,9 @@ export interface HomeForm {
   region: string;
   /** In minutes. */
   duration: number;
-  /** Ms since the epoch. */
-  startTime: number;
 }
 
-const ROLE_TYPES: Record<HomeRole, EduRoleTypeEnum> = {
+const ROLE_TYPES: Record<HomeRole, StoredLaunch['roleType']> = {
   teacher: EduRoleTypeEnum.teacher,
   assistant: EduRoleTypeEnum.assistant,
   student: EduRoleTypeEnum.student,
@@ -57,7 +55,7 @@ export function launchOption(
   { appId, rtmToken }: HomeLogin,
   courseware: CoursewareRecord[],
 ): StoredLaunch {
-  const { roomName, userName, role, scenario, language, region, duration, startTime } = form;
+  const { roomName, userName, role, scenario, language, region, duration } = form;
   return {
     appId,
     rtmToken,
@@ -72,7 +70,7 @@ export function launchOption(
     roomUuid: roomUuidOf(form),
     roomName,
     roomType: ROOM_TYPES[scenario],
-    startTime,
+    startTime: Date.now(),
     duration: duration * 60,
     ...encryption(),
   };

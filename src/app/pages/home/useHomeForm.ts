@@ -1,31 +1,29 @@
 import { useRef, useState } from 'react';
-import { useNavigate } from 'react-router';
-import { redact } from '../../../base/redact';
+import { useLocation, useNavigate } from 'react-router';
 import { homeApi } from '../../../services/home-api';
 import { CourseWareStorage } from '../../../services/storage';
 import type { CoursewareRecord, Language } from '../../../stores/contract';
 import { PagePath } from '../../pages';
 import { useHomeStore } from './context';
+import { tellEntryFailure } from './entry-failure';
 import { type HomeForm, launchOption, userUuidOf } from './launch-option';
 
 const LANGUAGE_KEY = 'language';
-
-/** Whoever chose nothing else is the teacher of a small class. */
-const USUAL_CHOICES = { role: 'teacher', scenario: 'mid-class' } as const;
 
 const emptyForm = (): Omit<HomeForm, 'region'> => ({
   roomName: '',
   userName: '',
   language: (sessionStorage.getItem(LANGUAGE_KEY) as Language | null) ?? 'en',
   duration: 30,
-  startTime: Date.now(),
 });
 
 /** What the home page holds, and the way from there into a class. */
 export function useHomeForm() {
   const store = useHomeStore();
   const navigate = useNavigate();
-  const [values, setValues] = useState(emptyForm);
+  // The launch page hands the form back when it could not open the class.
+  const returned = useLocation().state as HomeForm | null;
+  const [values, setValues] = useState(() => returned ?? emptyForm());
   const [courseware] = useState(() => new CourseWareStorage().getCourseWareSaveList() as CoursewareRecord[]);
   const isEntering = useRef(false);
   const form: HomeForm = { ...values, region: store.region };
@@ -36,18 +34,18 @@ export function useHomeForm() {
     change({ language });
   };
   const logIn = async () => {
-    const complete = { ...USUAL_CHOICES, ...form };
-    setValues(complete);
-    homeApi.setRegion(complete.region);
-    const login = await homeApi.login(userUuidOf(complete));
-    store.setLaunchConfig(launchOption(complete, login, courseware));
-    await navigate(PagePath.launch);
+    const { role, scenario } = form;
+    if (!role || !scenario) return;
+    homeApi.setRegion(form.region);
+    const login = await homeApi.login(userUuidOf(form));
+    store.setLaunchConfig(launchOption({ ...form, role, scenario }, login, courseware));
+    await navigate(PagePath.launch, { state: form });
   };
-  /** A double click, or a key that also submits the form, enters once. */
+  /** A double click enters once. */
   const enter = async () => {
     if (isEntering.current) return;
     isEntering.current = true;
-    await logIn().catch((error: unknown) => console.error('the login failed', redact(error)));
+    await logIn().catch(tellEntryFailure);
     isEntering.current = false;
   };
   return { form, change, changeLanguage, changeRegion: store.setRegion, enter };

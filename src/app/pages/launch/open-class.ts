@@ -8,14 +8,20 @@ const report = (error: unknown) => console.error('the classroom could not be ope
 /** The page has room for one classroom: the next one waits until the last has been left. */
 let lastClass: Promise<unknown> = Promise.resolve();
 
+interface Outcomes {
+  onEnd: () => void;
+  /** The class could not be opened. */
+  onFailure: (error: unknown) => void;
+}
+
 /** Opens a class in the element; the result leaves it, however far it has come. */
 export function openClass(
   element: HTMLElement,
   { appId, ...option }: StoredLaunch,
-  onEnd: () => void,
+  { onEnd, onFailure }: Outcomes,
 ): () => void {
   let isWanted = true;
-  const listener = (event: OrvanaEduEvent) => {
+  const listener = (event: number) => {
     console.log('launch#listener ', event);
     if (event !== OrvanaEduEvent.destroyed || !isWanted) return;
     isWanted = false;
@@ -28,7 +34,7 @@ export function openClass(
     return OrvanaEduSDK.launch(element, { ...option, recordUrl: hosts.recordPage, listener });
   };
   const room = launch();
-  room.catch(report);
+  room.catch((error: unknown) => (isWanted ? onFailure(error) : report(error)));
   return () => {
     if (!isWanted) return;
     isWanted = false;

@@ -45,6 +45,8 @@ export const PretestPage = observer(function PretestPage() {
         <Pretest
           {...{ cameraList, cameraId, microphoneList, microphoneId, speakerList, microphoneLevel }}
           {...{ isMirror, cameraError, microphoneError }}
+          cameraRefused={pretest.cameraRefused}
+          microphoneRefused={pretest.microphoneRefused}
           speakerId={speakerList[0]?.deviceId}
           speakerTestUrl={speakerTestUrl()}
           onSelectMirror={() => setMirror(!isMirror)}

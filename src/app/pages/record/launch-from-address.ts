@@ -1,5 +1,5 @@
+import type { LaunchOption } from '../../../../public/edu_sdk';
 import { redact } from '../../../base/redact';
-import type { LaunchOption } from '../../../stores/contract';
 import { parseQueryParams } from '../../query-params';
 
 /** What the address says is text, and unchecked: the launch refuses what it can't use. */

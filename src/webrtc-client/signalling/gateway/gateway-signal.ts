@@ -94,6 +94,7 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
   private multiIpOption?: MultiIpOption;
   private _disconnectedReason: DisconnectedReason = 'NETWORK_ERROR';
   private _websocketReconnectReason = '';
+  private stopWatchingNetwork?: () => void;
 
   constructor(private readonly spec: SignalSpec) {
     super();
@@ -108,9 +109,6 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     this.handleWebsocketEvents();
     this.on('ON_NOTIFICATION', this.handleNotification);
     this.on('ON_USER_BANNED', this.handleBan);
-    onNetwork('offline', () => {
-      if (this.connectionState === 'CONNECTED') this.reconnect('retry', 'OFFLINE');
-    });
   }
 
   get connectionState(): SignalState {
@@ -201,6 +199,9 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
   private setState(state: SignalState): void {
     if (state === this._connectionState) return;
     this._connectionState = state;
+    this.stopWatchingNetwork?.();
+    this.stopWatchingNetwork =
+      state === 'CONNECTED' ? onNetwork('offline', () => this.reconnect('retry', 'OFFLINE')) : undefined;
     if (state === 'CONNECTED') this.emit('ws_connected');
     if (state === 'RECONNECTING') this.emit('ws_reconnecting', this._websocketReconnectReason);
     if (state === 'CLOSED') this.emit('ws_closed', this._disconnectedReason);

@@ -1,3 +1,4 @@
+import { adoptRules, WEIGHT } from '../../../../base/style-sheets';
 import boardStyle from './board.css?inline';
 import cursorStyle from './cursors.css?inline';
 import playerStyle from './players.css?inline';
@@ -8,9 +9,7 @@ const ROOT = `.${ROOT_CLASS}`;
 
 /** Applications reset the styles that their host page has for fields and buttons; those of the board weigh more. */
 function inject(css: string): void {
-  const style = document.createElement('style');
-  style.textContent = css.replaceAll(ROOT, ROOT.repeat(3));
-  document.head.append(style);
+  adoptRules(document, css.replaceAll(ROOT, ROOT.repeat(3) + WEIGHT));
 }
 
 /** The stylesheet of all screens; to be called once, when the package is loaded. */
