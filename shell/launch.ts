@@ -23,7 +23,7 @@ export async function runDesktop(launch: Launch): Promise<void> {
   const { DESKTOP_RUNTIME: wanted } = launch.env;
   if (wanted && wanted !== 'chromium') throw new Error('DESKTOP_RUNTIME is "chromium" or not set');
   readShellSettings(launch.env);
-  const electron = wanted ? undefined : await electronProgram(launch.electronFolder);
+  const electron = wanted ? undefined : await electronProgram(launch.electronFolder, launch.signal);
   if (launch.signal.aborted) return;
   if (electron) return runElectron(electron, launch);
   const browser = browserProgram();

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -114,8 +115,10 @@ export class ChromiumRuntime
     return new Promise((resolve, reject) => {
       const end = (reason: string) => {
         reject(new Error(reason));
-        rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
-        this.emit('ended');
+        // The browser's helpers may still write into the profile: the program has to end all the same.
+        void rm(profile, { recursive: true, force: true, maxRetries: 5 })
+          .catch(({ message }: Error) => console.warn(`The window's profile is left behind: ${message}`))
+          .then(() => this.emit('ended'));
       };
       browser.once('error', ({ message }) => end(message));
       browser.once('exit', () => end(complaint.trim() || 'the browser has ended'));

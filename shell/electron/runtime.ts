@@ -49,8 +49,9 @@ export class ElectronRuntime implements ShellRuntime {
     globalShortcut.register(keys, action);
   }
 
-  startCrashReports({ companyName, ...options }: CrashReports): void {
-    crashReporter.start({ ...options, globalExtra: { _companyName: companyName } });
+  /** Electron's own `extra` goes with crashes of the main process only, not with those of the page. */
+  startCrashReports({ companyName, extra, ...options }: CrashReports): void {
+    crashReporter.start({ ...options, globalExtra: { ...extra, _companyName: companyName } });
   }
 
   quit(): void {

@@ -1,4 +1,4 @@
-import { BrowserWindow, type IpcMainEvent, Menu, shell } from 'electron';
+import { BrowserWindow, type IpcMainEvent, Menu, type Session, shell } from 'electron';
 import { Emitter } from '../../src/base/emitter';
 import { builtFile } from '../main/built-files';
 import type { MenuItem } from '../main/menu';
@@ -6,7 +6,19 @@ import { hasOrigin } from '../main/origin';
 import type { ShellWindow, WindowEvents, WindowOptions } from '../main/runtime';
 import { Channel } from './channels';
 
-const PERMISSIONS = ['media', 'display-capture', 'fullscreen', 'clipboard-sanitized-write'];
+type Permission = Parameters<NonNullable<Parameters<Session['setPermissionRequestHandler']>[0]>>[1];
+
+const PERMISSIONS: Permission[] = [
+  'media',
+  'display-capture',
+  'speaker-selection',
+  'fullscreen',
+  'clipboard-sanitized-write',
+  // A page from afar may have its services in the school's network, or on this machine.
+  'local-network-access',
+  'local-network',
+  'loopback-network',
+];
 
 /** Other kinds of address would start whatever program the system has for them. */
 export function openInBrowser(address: string): void {
@@ -44,8 +56,16 @@ export class ElectronWindow extends Emitter<WindowEvents> implements ShellWindow
     this.native.center();
   }
 
-  load(address: string): Promise<void> {
-    return this.native.loadURL(address);
+  /** Electron calls it a failure also when the page goes on to another, or is reloaded or closed meanwhile. */
+  async load(address: string): Promise<void> {
+    const { native, options } = this;
+    try {
+      await native.loadURL(address);
+    } catch (error) {
+      if (native.isDestroyed()) return;
+      const isAborted = (error as { code?: string }).code === 'ERR_ABORTED';
+      if (!isAborted || !hasOrigin(native.webContents.getURL(), options.origin)) throw error;
+    }
   }
 
   show(): void {
@@ -97,7 +117,7 @@ export class ElectronWindow extends Emitter<WindowEvents> implements ShellWindow
   /** Unless it is told otherwise, Electron allows every page everything. */
   private grantDevices(): void {
     const { session } = this.native.webContents;
-    const isAllowed = (permission: string, address: string) =>
+    const isAllowed = (permission: Permission, address: string) =>
       PERMISSIONS.includes(permission) && hasOrigin(address, this.options.origin);
     session.setPermissionCheckHandler((_contents, permission, origin) => isAllowed(permission, origin));
     session.setPermissionRequestHandler((_contents, permission, decide, { requestingUrl }) =>

@@ -3,11 +3,19 @@ import path from 'node:path';
 import type { Frame, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import type { OrvanaRtcEngine } from '../../shell/engine';
-import { blankPage } from '../support/services';
 import { useServices } from '../support/use';
 import { freePort, PATIENCE, useDesktop } from './desktop';
 
-const services = useServices({ page: blankPage });
+/** Notes what the shell tells it, from its first script on. */
+const LISTENING_PAGE = `<!doctype html><title>blank</title><script>
+  told = [];
+  for (const channel of ['appPath', 'initialize']) globalThis.ipc?.on(channel, () => told.push(channel));
+</script>`;
+
+const services = useServices({
+  page: (_request, response) =>
+    void response.writeHead(200, { 'Content-Type': 'text/html' }).end(LISTENING_PAGE),
+});
 const openDesktop = useDesktop();
 
 const isAnswering = (address: string) => fetch(address).then(Boolean, () => false);
@@ -65,6 +73,7 @@ it('uses the services that run, and keeps files, other origins and the line to i
   );
   expect(results).toEqual([0, -2, -2, 0]);
   await page.evaluate('doGzip()');
+  expect(await page.evaluate('told')).toEqual(['appPath', 'initialize']);
   const log = path.join(dataDir, 'desktop', 'log');
   expect(readdirSync(dataDir, { recursive: true }).filter((name) => name.includes('stolen'))).toEqual([]);
   expect(readFileSync(path.join(log, 'orvana_sdk.log'), 'utf8')).toContain('initialize');
