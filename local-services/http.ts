@@ -156,7 +156,7 @@ export class Router {
   /** What the route of another path answers to a call. */
   handOver(pathname: string, call: Call): unknown {
     const found = this.find(call.method, splitPath(pathname) ?? []);
-    if (!found) throw new Refusal(ReplyCode.notFound, 'No such path');
+    if (!found || found.reads === 'stream') throw new Refusal(ReplyCode.notFound, 'No such path');
     return found.route({ ...call, params: found.params });
   }
 
