@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { GetMembersError, type RemoteInvitation, RenewTokenError } from './index';
+import { GetMembersError, type RemoteInvitation, RenewTokenError, RtmSdk } from './index';
 import { withRealService } from './testing/real-service';
 import { bothSlots, until } from './testing/scripted-service';
 
@@ -9,6 +9,7 @@ const { services, tokenOf, loggedIn, joined, control } = withRealService({ GRACE
 
 afterEach(() => {
   vi.unstubAllGlobals();
+  vi.restoreAllMocks();
   vi.useRealTimers();
   services().host.shiftClock(0);
 });
@@ -80,6 +81,24 @@ test('a new token takes the place of the old one only when it is good', async ()
   await client.logout();
   // The token of the renewal is still there.
   await client.login({ uid: 'amy2' });
+});
+
+test('changed options hold for the next login, and what a change leaves out stays', async () => {
+  const { client } = await loggedIn('amy2');
+  await client.logout();
+  const printed = vi.spyOn(console, 'info').mockImplementation(() => {});
+  const sent = vi.spyOn(globalThis, 'fetch');
+  const { setParameters, updateConfig } = client;
+  setParameters({ enableLogUpload: true });
+  updateConfig({ logFilter: RtmSdk.LOG_FILTER_INFO });
+  await client.login({ uid: 'amy2' });
+  expect(printed).toHaveBeenCalledWith('[RtmClient]', 'RTM Client logging in as amy2');
+  expect(sent.mock.calls[0]![1]!.body).toContain('enableLogUpload=true');
+
+  setParameters({ logFilter: RtmSdk.LOG_FILTER_OFF });
+  printed.mockClear();
+  await client.logout();
+  expect(printed).not.toHaveBeenCalled();
 });
 
 test('online state, member count and member list follow a login, a lost line and a logout', async () => {

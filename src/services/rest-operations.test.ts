@@ -56,12 +56,11 @@ async function settled({ ben, roomUuid }: Cast): Promise<number> {
   return seq;
 }
 
-/** They send nothing by themselves; the configuration is no secret and has no room. */
+/** They send nothing by themselves. */
 const NO_OPERATIONS = [
   'constructor',
   'updateConfig',
   'updateRtmInfo',
-  'getConfig',
   'grantOf',
   'changeApp',
   'kickOut',
@@ -87,7 +86,8 @@ describe.each([
     const given: unknown = await first?.(cast);
     const before = await settled(cast);
 
-    await expect(send(cast[not], cast, given)).rejects.toThrow(NOT_ALLOWED);
+    for (const refused of not ? [cast[not]] : [])
+      await expect(send(refused, cast, given)).rejects.toThrow(NOT_ALLOWED);
     expect(await settled(cast)).toBe(before);
     expect(await see(cast, undefined)).not.toEqual(is);
 

@@ -14,8 +14,7 @@ export { Modal } from './feedback/Modal';
 export { ModalMask } from './feedback/ModalMask';
 export { Toast } from './feedback/Toast';
 export { useMediaTrackPlayer } from './hooks/useMediaTrackPlayer';
-// Screens ask after their last render, when only the reference still knows.
-export { useMountedRef as useMounted } from './hooks/useMounted';
+export { useMounted, useMountedRef } from './hooks/useMounted';
 export { I18nProvider } from './i18n/I18nProvider';
 export { changeLanguage, transI18n } from './i18n/translator';
 export { Icon, type IconType } from './icon/Icon';

@@ -1,7 +1,7 @@
 import { render, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { RewardPlayer } from './feedback/RewardPlayer';
-import { useMounted } from './hooks/useMounted';
+import { useMounted } from './index';
 import { Slider } from './inputs/Slider';
 
 vi.mock('./hooks/useAudioPlayer', () => ({ useAudioPlayer: () => {} }));

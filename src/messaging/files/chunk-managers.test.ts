@@ -13,11 +13,11 @@ const logger = new Logger(LogFilter.OFF);
 /** The last number of each asked server's address. */
 let asked: number[];
 
-function serve(answer: (server: number) => Response, ms = 0): void {
+function serve(answer: (server: number) => Response, ms = (_server: number) => 0): void {
   vi.stubGlobal('fetch', async (url: string) => {
     const server = Number(/(\d+)\.edge/.exec(url)![1]);
     asked.push(server);
-    await new Promise((resolve) => setTimeout(resolve, ms));
+    await new Promise((resolve) => setTimeout(resolve, ms(server)));
     return answer(server);
   });
 }
@@ -31,6 +31,17 @@ async function outcomeOf(manager: ChunkManager, begin: () => void): Promise<stri
   while (!outcome) await vi.advanceTimersByTimeAsync(500);
   manager.close();
   return outcome;
+}
+
+async function uploadTo(servers: number[]): Promise<string> {
+  const manager = new ChunkUploadManager(
+    { ...access, hashStr: '', file: new Uint8Array(6 * CHUNK) },
+    {},
+    logger,
+  );
+  await manager.initChunks(1);
+  manager.addServers(servers);
+  return outcomeOf(manager, () => manager.uploadToServers());
 }
 
 beforeEach(() => {
@@ -47,15 +58,22 @@ test.each([
   ['never answers', 201, 1e9, 'timedOut'],
   ['answers 200 and not 201', 200, 0, 'error'],
 ])('an upload to a server that %s', async (_what, status, ms, expected) => {
-  serve(() => new Response(null, { status }), ms);
-  const manager = new ChunkUploadManager(
-    { ...access, hashStr: '', file: new Uint8Array(6 * CHUNK) },
-    {},
-    logger,
+  serve(
+    () => new Response(null, { status }),
+    () => ms,
   );
-  await manager.initChunks(1);
-  manager.addServers([1]);
-  expect(await outcomeOf(manager, () => manager.uploadToServers())).toBe(expected);
+  expect(await uploadTo([1])).toBe(expected);
+});
+
+test.each([
+  ['the other is slow but works', 201, 25_000, 'finished'],
+  ['the other is broken too', 500, 200, 'error'],
+])('an upload with a broken server, when %s', async (_what, status, ms, expected) => {
+  serve(
+    (server) => new Response(null, { status: server === 1 ? status : 500 }),
+    (server) => (server === 1 ? ms : 0),
+  );
+  expect(await uploadTo([1, 2])).toBe(expected);
 });
 
 test.each([

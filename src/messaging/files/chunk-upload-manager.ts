@@ -44,7 +44,7 @@ export class ChunkUploadManager extends ChunkManager<UploadInfo> {
   unit = 0;
   private chunks: Chunk[] = [];
   private readonly servers = new Map<number, Server>();
-  /** Waits that a failing server was to blame for. */
+  /** Waits for a failing server in which no other one was at work. */
   private totalFailures = 0;
   private isWaiting = false;
 
@@ -133,7 +133,7 @@ export class ChunkUploadManager extends ChunkManager<UploadInfo> {
       .sort((a, b) => a.failureCount - b.failureCount || a.successCount - b.successCount)[0];
   }
 
-  /** Servers that are only busy are no reason to give up: they may be slow, and the watchdog sees to that. */
+  /** While a server is busy there is no reason to give up: it may be slow, and the watchdog sees to that. */
   private waitForServer(failing?: Server): void {
     if (this.isWaiting) return;
     this.isWaiting = true;
@@ -142,7 +142,8 @@ export class ChunkUploadManager extends ChunkManager<UploadInfo> {
     this.after(PAUSE_MS, () => {
       this.isWaiting = false;
       if (failing) {
-        if (this.totalFailures++ > 2 * this.chunks.length) return void this.emit('error');
+        const isAnyBusy = [...this.servers.values()].some(({ isUploading }) => isUploading);
+        if (!isAnyBusy && this.totalFailures++ > 2 * this.chunks.length) return void this.emit('error');
         failing.failureCount = 0;
       }
       this.uploadToServers();

@@ -32,7 +32,7 @@ export class MediaMessages {
     params: UploadParams = {},
     handler: TransferHandler = {},
   ): Promise<MediaMessage> {
-    const { messageType, ...fields } = checkUpload(file, params);
+    const { messageType, fileName, description, thumbnail } = checkUpload(file, params);
     const { size } = file;
     const content = await read(file);
     const requireConnected = () =>
@@ -44,8 +44,10 @@ export class MediaMessages {
     const index = this.uploadIndex(content.hash, size);
     const { retUnit: unit, zone } = await this.mediaTaskManager.addUploadTask(content, index, handler);
     const mediaId = mediaIdOf({ hashHexStr: bytesToHex(content.hash), zone, unit, size }, sizes);
-    const message = { ...fields, size, mediaId };
-    return sizes ? { messageType: 'IMAGE', ...message, ...sizes } : { messageType: 'FILE', ...message };
+    const about = { fileName, size, description };
+    if (!sizes) return { ...about, mediaId, thumbnail, messageType: 'FILE' };
+    const { height, width, ...ofThumbnail } = sizes;
+    return { height, width, ...about, thumbnail, messageType: 'IMAGE', ...ofThumbnail, mediaId };
   }
 
   async downloadMedia(mediaId: string, handler: TransferHandler = {}): Promise<Blob> {

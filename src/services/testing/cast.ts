@@ -8,8 +8,8 @@ export type Cast = Record<Name, RestClient> & { roomUuid: string };
 /* eslint-disable typescript/no-explicit-any -- every operation has a result of its own */
 export interface Operation {
   by: Name;
-  /** Who is refused. */
-  not: Name;
+  /** Who is refused; null for what is no secret. */
+  not: Name | null;
   /** What must be so before. */
   first?(cast: Cast): Promise<any>;
   send(client: RestClient, cast: Cast, given: any): Promise<unknown>;

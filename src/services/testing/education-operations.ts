@@ -22,6 +22,17 @@ import {
 } from './cast';
 
 export const EDUCATION: Record<string, Operation> = {
+  getConfig: {
+    by: 'eve',
+    not: null,
+    send: (c) => c.edu.getConfig(),
+    see: (_k, configuration) => configuration?.pennet,
+    // Anybody may read it, so it must hold no keys.
+    is: {
+      appId: 'local/classroom',
+      oss: { region: 'local', bucket: 'local', folder: 'local', accessKey: '', secretKey: '', endpoint: '' },
+    },
+  },
   checkIn: {
     by: 'eve',
     not: 'amy',

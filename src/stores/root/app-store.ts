@@ -19,7 +19,7 @@ import { runtimePlatform } from '../../services/runtime';
 import { globalStorage } from '../../services/storage';
 import type { UploadService } from '../../services/upload';
 import { EduLogger, EduManager, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
-import type { MediaService, MediaServiceConfig } from '../../session-core/media/contract';
+import type { LocalRenderer, MediaService, MediaServiceConfig } from '../../session-core/media/contract';
 import type { EduStream } from '../../session-core/room/records';
 import type {
   AppController,
@@ -27,6 +27,7 @@ import type {
   AppStoreParams,
   DeviceInfo,
   RoomInfo,
+  ShareWindowItem,
 } from '../contract';
 import { BoardStore } from '../board';
 import { MediaStore } from '../media';
@@ -55,8 +56,13 @@ export class AppStore implements PublicAppStore {
   time = 0;
   cpuRate = 0;
   delay = 0;
-  /** The class's shared screen is the scene store's; this one is for a host's own screens to set. */
+  // The class's shared screen is the scene store's; these six are for a host's own screens to set.
+  waitingShare = false;
+  sharing = false;
+  _screenVideoRenderer?: LocalRenderer = undefined;
   _screenEduStream?: EduStream = undefined;
+  customScreenShareWindowVisible = false;
+  customScreenShareItems: ShareWindowItem[] = [];
   _uploadService?: UploadService;
   _boardService?: BoardService;
   _recordService?: RecordService;
@@ -77,7 +83,12 @@ export class AppStore implements PublicAppStore {
       time: observable,
       cpuRate: observable,
       delay: observable,
+      waitingShare: observable,
+      sharing: observable,
+      _screenVideoRenderer: observableRef,
       _screenEduStream: observableRef,
+      customScreenShareWindowVisible: observable,
+      customScreenShareItems: observableRef,
       screenEduStream: computed,
       userRole: computed,
       roomType: computed,
@@ -180,11 +191,14 @@ export class AppStore implements PublicAppStore {
     if (startTime) this.time = Math.abs(Date.now() - startTime);
   }
 
-  /** Forgets the services of the room that was joined. */
+  /** Forgets the services of the room that was joined, and the windows that were offered for sharing there. */
   reset(): void {
     this._boardService = undefined;
     this._recordService = undefined;
     this._uploadService = undefined;
+    if (this.mediaService.screenRenderer) this._screenVideoRenderer = undefined;
+    if (this.isDesktopShell) this.forgetShareWindows();
+    this.sceneStore.removeScreenShareWindow();
   }
 
   resetStates(): void {
@@ -195,7 +209,9 @@ export class AppStore implements PublicAppStore {
     this.delay = 0;
     this.time = 0;
     this.cpuRate = 0;
-    this._screenEduStream = undefined;
+    this.waitingShare = this.sharing = false;
+    this._screenVideoRenderer = this._screenEduStream = undefined;
+    this.forgetShareWindows();
   }
 
   resetRoomInfo(): void {
@@ -232,6 +248,11 @@ export class AppStore implements PublicAppStore {
   destroyRoom = async (): Promise<void> => {
     await this.appController?.destroy();
   };
+
+  private forgetShareWindows(): void {
+    this.customScreenShareWindowVisible = false;
+    this.customScreenShareItems = [];
+  }
 
   private bindController(): void {
     if (!this.appController) return;

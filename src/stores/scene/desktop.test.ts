@@ -33,6 +33,16 @@ test('a share that the engine cannot start is taken back at the service', async 
   expect([member.scene.sharing, member.told]).toEqual([false, ['toast.failed_to_initiate_screen_sharing']]);
 });
 
+test('leaving the media channel takes back the windows that were offered for sharing', async () => {
+  const { member } = start();
+  const holders = [member.scene, member.store];
+  const offer = { customScreenShareWindowVisible: true, customScreenShareItems: [{ id: 5 }] };
+  runInAction(() => holders.forEach((holder) => Object.assign(holder, offer)));
+  await member.scene.leaveRtc();
+  for (const { customScreenShareWindowVisible, customScreenShareItems } of holders)
+    expect([customScreenShareWindowVisible, customScreenShareItems]).toEqual([false, []]);
+});
+
 test('a class whose key the engine refuses does not go on in the clear', () => {
   const { fake, member } = start();
   fake.results.enableEncryption = -2;

@@ -1,7 +1,14 @@
 import { useEffect, useState } from 'react';
 import { mapFileType, useBoardContext, useGlobalContext } from '../../../stores';
 import type { ChosenFile } from '../../../stores/contract';
-import { formatFileSize, Toast, transI18n, type UploadItem, UploadWindow, useMounted } from '../../../ui-kit';
+import {
+  formatFileSize,
+  Toast,
+  transI18n,
+  type UploadItem,
+  UploadWindow,
+  useMountedRef,
+} from '../../../ui-kit';
 import { failureText } from './failure-text';
 
 /** Ms for which the success stands over the list. */
@@ -19,7 +26,7 @@ const itemOf = ({ file, ext, resourceName, progress, isConverting }: ChosenFile)
 export function useUploading() {
   const { upload } = useBoardContext();
   const { addToast } = useGlobalContext();
-  const isOpen = useMounted();
+  const isOpen = useMountedRef();
   const [hasSucceeded, setSucceeded] = useState(false);
   useEffect(() => {
     const timer = hasSucceeded ? setTimeout(() => setSucceeded(false), SUCCESS_MS) : undefined;
