@@ -157,7 +157,7 @@ it(
 it(
   'fetches no slide code before a slide, and steps over a page that fails and comes back to it',
   async () => {
-    const tom = await arrive('tom', 'broken', /slide2\.xml/);
+    const tom = await arrive('tom', 'broken', /slide2\.xml|\.zip/);
     const hasRenderer = () =>
       tom.evaluate(async () => {
         const scripts = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'));
@@ -165,7 +165,8 @@ it(
         return texts.some((code) => code.includes('p:spTree'));
       });
     expect(await hasRenderer()).toBe(false);
-    await tom.route('**/slide2.xml', (route) => route.abort());
+    // For the worker too, and the package has the page as well.
+    await tom.context().route(/slide2\.xml|\.zip$/, (route) => route.abort());
     await showDeck(tom, 'Three', makeDeck(['First', 'Second', 'Third'].map(title)));
     await allRead([tom], 'First');
     expect(await hasRenderer()).toBe(true);
@@ -174,7 +175,7 @@ it(
     await allRead([tom], MISSING);
     await forward(tom);
     await allRead([tom], 'Third');
-    await tom.unrouteAll();
+    await tom.context().unrouteAll();
     await backward(tom);
     await allRead([tom], 'Second');
   },

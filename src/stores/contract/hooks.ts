@@ -166,6 +166,7 @@ export interface BoardContext extends Pick<
   | 'setLaserPoint'
   | 'resourcesList'
   | 'activeSceneName'
+  | 'isSlideShown'
   | 'removeMaterialList'
   | 'upload'
   | 'cancelUpload'
