@@ -21,10 +21,15 @@ export async function choose(page: Page, name: string, bytes: Uint8Array): Promi
   await (await chooser).setFiles({ name, mimeType: 'application/octet-stream', buffer: Buffer.from(bytes) });
 }
 
-export async function upload(page: Page, name: string, bytes: Uint8Array): Promise<void> {
+export async function upload(
+  page: Page,
+  name: string,
+  bytes: Uint8Array,
+  listedAs = name.split('.')[0],
+): Promise<void> {
   const before = await listed(page);
   await choose(page, name, bytes);
-  await expect.poll(() => listed(page), { timeout: 30_000 }).toEqual([...before, name.split('.')[0]]);
+  await expect.poll(() => listed(page), { timeout: 30_000 }).toEqual([...before, listedAs]);
 }
 
 export async function openFile(page: Page, name: string, tab: 'Public' | 'Personal' = 'Personal') {
@@ -55,6 +60,19 @@ export async function middleColour(page: Page): Promise<string> {
     return channels.map((value) => value.toString(16).padStart(2, '0').toUpperCase()).join('');
   }, Array.from(shot));
 }
+
+/** Pixels between the slide and the nearest control or edge of the board: negative when a part is hidden. */
+export const roomAroundSlide = (page: Page): Promise<number> =>
+  page.evaluate(() => {
+    const [slide, board, toolbar, pager] = ['#pennet .ppt-sheet', '.board', '.toolbar', '.board-zoom'].map(
+      (part) => document.querySelector(part)?.getBoundingClientRect(),
+    );
+    const { left, top, right, bottom } = slide!;
+    const floor = pager?.top ?? board!.bottom;
+    return Math.round(
+      Math.min(left - toolbar!.right, top - board!.top, board!.right - right, floor - bottom),
+    );
+  });
 
 /** From the middle of the board; in pixels. */
 export async function drag(page: Page, from: [number, number], to: [number, number]): Promise<void> {

@@ -15,6 +15,7 @@ import {
   onBoard,
   openDisk,
   openFile,
+  roomAroundSlide,
   tabOf,
   upload,
 } from './disk';
@@ -56,6 +57,11 @@ const allRead = (pages: Page[], words: string) => all(pages, (page) => onBoard(p
 const allSee = (pages: Page[], colour: string) =>
   all(pages, (page) => expect.poll(() => middleColour(page)).toBe(colour));
 const forward = (page: Page) => page.locator('.board-zoom .icon-forward').click();
+const packagesOf = (page: Page) =>
+  page.evaluate(async () => {
+    const keys = await (await caches.open('pennet')).keys();
+    return keys.filter(({ url }) => url.endsWith('/.complete')).length;
+  });
 
 it(
   'shows the class a deck, a PDF and a picture, in tabs that remember their page and their ink',
@@ -81,6 +87,10 @@ it(
 
     await openFile(tom, 'Fractions');
     await allRead([tom, amy, bob], 'Halves');
+    await bob.setViewportSize({ width: 900, height: 720 });
+    await all([tom, amy, bob], (page) =>
+      expect.poll(() => roomAroundSlide(page)).toSatisfy((room) => room >= 0 && room < 12),
+    );
     expect(await onBoard(amy, 'One of two').isVisible()).toBe(false);
     await forward(tom);
     await allRead([tom, amy, bob], 'One of two');
@@ -114,11 +124,13 @@ it(
     await allSee([tom, eve], INK);
 
     await openDisk(tom, 'Personal');
+    await expect.poll(() => packagesOf(tom)).toBe(2);
     await tom.getByRole('checkbox', { name: 'Sheet' }).click();
     await tom.getByRole('checkbox', { name: 'Sheet' }).click();
     await tom.getByRole('checkbox', { name: 'Fractions' }).click();
     await tom.getByRole('button', { name: 'Delete' }).click();
     await expect.poll(() => listed(tom)).toEqual(['Sheet', 'Line']);
+    await expect.poll(() => packagesOf(tom)).toBe(1);
     await closeDisk(tom);
     expect(await tabOf(tom, '').allTextContents()).toEqual(['Whiteboard', 'Sheet']);
     await allSee([eve], '00A050');
@@ -177,7 +189,7 @@ it(
     const seek = (seconds: number) => playerOf(tom).getByRole('slider').fill(String(seconds));
     await openDisk(tom, 'Personal');
     await upload(tom, 'Cake.mp4', longMp4());
-    await upload(tom, 'Song.mp3', longMp3());
+    await upload(tom, '1. Song.mp3', longMp3(), '1. Song');
 
     await openFile(tom, 'Cake');
     await seek(2);
@@ -198,7 +210,7 @@ it(
     await tom.keyboard.press('Delete');
     await all([tom, amy, bob], (page) => playerOf(page).waitFor({ state: 'detached' }));
 
-    await openFile(tom, 'Song');
+    await openFile(tom, '1. Song');
     await seek(20);
     await press('Play');
     const eve = await join('eve', 'Student', 'media');

@@ -12,7 +12,7 @@ import { listen, type Listener } from '../../local-services/listen';
 import type { Running } from '../../local-services/main';
 import { startServices } from '../../local-services/testing/services';
 import { usePage, usePeople } from '../support/use';
-import { comeAgain, filesPage, writeFilesPage } from './files-page';
+import { bringWorker, comeAgain, filesPage, writeFilesPage } from './files-page';
 
 const site = usePage(writeFilesPage);
 const people = usePeople();
@@ -121,7 +121,7 @@ const playLate = (page: Page) =>
 
 describe.each([
   ['the worker', comeAgain],
-  ['the page, on a first visit', (page: Page) => page.evaluate(() => files.registerServiceWorker())],
+  ['the page, before the worker is there', async () => {}],
 ])('unpacked by %s', (_who, arrive) => {
   it('has every file of a deck without the CDN, and a film plays and seeks', async () => {
     const page = await open();
@@ -134,7 +134,7 @@ describe.each([
     expect(await download(page)).toEqual([]);
     expect(packagesAsked).toBe(1);
 
-    await comeAgain(page);
+    await bringWorker(page);
     expect(await has(page)).toBe(true);
     await expectDeckOffline(page);
     expect(await playLate(page)).toBe(160);
@@ -257,22 +257,26 @@ describe("on a host's site", () => {
     await expectDeckOffline(page);
   });
 
-  it("runs without the worker, and never takes the place of the host's own", async () => {
-    scripts = { '/school/own.js': '' };
-    const page = await openSchool();
-    const errors: string[] = [];
-    page.on('console', (line) => line.type() === 'error' && line.args().length && errors.push(line.text()));
-    await page.evaluate(() => files.registerServiceWorker());
-    expect((await download(page)).at(-1)).toBe(100);
-    expect(errors).toEqual([]);
+  it.each(['/school/own.js', '/own.js'])(
+    "runs without the worker, and never takes the place of the host's %s",
+    async (own) => {
+      scripts = { [own]: '' };
+      const page = await openSchool();
+      const errors: string[] = [];
+      page.on('console', (line) => line.type() === 'error' && line.args().length && errors.push(line.text()));
+      await page.evaluate(() => files.registerServiceWorker());
+      expect((await download(page)).at(-1)).toBe(100);
+      expect(errors).toEqual([]);
 
-    scripts['/school/serviceWorker'] = '';
-    const worker = await page.evaluate(async () => {
-      const own = await navigator.serviceWorker.register('own.js');
-      await navigator.serviceWorker.ready;
-      await files.registerServiceWorker();
-      return (own.installing ?? own.waiting ?? own.active)?.scriptURL;
-    });
-    expect(worker).toMatch(/own\.js$/);
-  });
+      scripts['/school/serviceWorker'] = '';
+      const worker = await page.evaluate(async (script) => {
+        await navigator.serviceWorker.register(script);
+        await navigator.serviceWorker.ready;
+        await files.registerServiceWorker();
+        const { installing, waiting, active } = (await navigator.serviceWorker.getRegistration())!;
+        return (installing ?? waiting ?? active)?.scriptURL;
+      }, own);
+      expect(worker).toMatch(/own\.js$/);
+    },
+  );
 });

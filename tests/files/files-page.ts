@@ -18,12 +18,14 @@ export const writeFilesPage = (folder: string, entry = 'tests/files/in-page.ts')
     build: { lib: { entry, formats: ['es'], fileName: 'files' } },
   });
 
-/** The second visit: the worker was installed in the first, and serves the page now. */
-export async function comeAgain(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    await files.registerServiceWorker();
-    await navigator.serviceWorker.ready;
-  });
-  await page.reload();
+/** Until it serves the page. */
+export async function bringWorker(page: Page): Promise<void> {
+  await page.evaluate(() => files.registerServiceWorker());
   await page.waitForFunction(() => navigator.serviceWorker.controller);
+}
+
+/** The second visit: the worker was installed in the first, and serves the page from its start. */
+export async function comeAgain(page: Page): Promise<void> {
+  await bringWorker(page);
+  await page.reload();
 }

@@ -59,7 +59,14 @@ async function download(taskUuid: string, cancelAt = Infinity): Promise<(number 
 const convert = (roomToken: string, url: string) =>
   new LegacyPPTConverterImplement(roomToken, 'cn-hz').convert({ url, kind: PPTKind.Dynamic });
 
+async function imageInfo(bytes: number[]) {
+  const service = new UploadService({} as ApiConfig);
+  const { file: _file, ...info } = await service.fetchImageInfo(new File([new Uint8Array(bytes)], 'a'), 3, 4);
+  return info;
+}
+
 const offered = {
+  imageInfo,
   upload,
   /** Of the latest upload. */
   reports: [] as UploadProgress[],

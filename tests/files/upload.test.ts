@@ -151,3 +151,15 @@ it('tells of a restart during the conversion, and of a vendor that it does not k
   Object.assign(services.host.settings, { storageVendor: 3 });
   expect((await upload(page, 'cat.png', smallPng())).failure).toMatch(/unknown storage vendor/);
 });
+
+it('sizes a picture for the window, and refuses what is none', async () => {
+  const { page } = await people.open(services.address);
+  const infoOf = (bytes: Buffer) => page.evaluate((all) => files.imageInfo(all), [...bytes]);
+  expect(await infoOf(smallPng({ width: 2000, height: 100 }))).toEqual({
+    width: 960,
+    height: 48,
+    coordinateX: 3,
+    coordinateY: 4,
+  });
+  await expect(infoOf(Buffer.from('words'))).rejects.toThrow(/decode/);
+});

@@ -157,7 +157,7 @@ it(
 it(
   'fetches no slide code before a slide, steps over a page that fails, and counts every click of a quick hand',
   async () => {
-    const tom = await arrive('tom', 'broken', /slide2\.xml/);
+    const tom = await arrive('tom', 'broken', /slide2\.xml|\.zip/);
     const hasRenderer = () =>
       tom.evaluate(async () => {
         const scripts = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'));
@@ -165,10 +165,12 @@ it(
         return texts.some((code) => code.includes('p:spTree'));
       });
     expect(await hasRenderer()).toBe(false);
-    await tom.route('**/slide2.xml', (route) => route.abort());
+    // For the worker too, and the package has the page as well.
+    await tom.context().route('**/*.zip', (route) => route.abort());
+    await tom.context().route('**/slide2.xml', (route) => route.abort());
     let release = () => {};
     const slow = new Promise<void>((resolve) => (release = resolve));
-    await tom.route('**/slide4.xml', (route) => slow.then(() => route.continue()));
+    await tom.context().route('**/slide4.xml', (route) => slow.then(() => route.continue()));
     const built = {
       shapes: text(2, [60, 300, 600, 150], ['a', 'b', 'c']),
       steps: [0, 1, 2].map((paragraph) => clickStep(2, { paragraph })),
@@ -185,7 +187,7 @@ it(
     await allRead([tom], MISSING);
     await forward(tom);
     await allRead([tom], 'Third');
-    await tom.unroute('**/slide2.xml');
+    await tom.context().unroute('**/slide2.xml');
     await backward(tom);
     await allRead([tom], 'Second');
 

@@ -26,6 +26,9 @@ const TYPES = new Map(
 /** A file of more pieces than this is taken on trust. */
 const MAX_PIECES = 20_000;
 
+const [JPEG_DATA, JPEG_END] = ['\xff\xda', '\xff\xd9'];
+const SEARCH_BYTES = 256 * 1024;
+
 const numberOf = (bytes: string): number =>
   Buffer.from(bytes, 'latin1').reduce((sum, byte) => sum * 256 + byte, 0);
 
@@ -55,12 +58,33 @@ async function isWholePng(read: Read, size: number): Promise<boolean> {
   return false;
 }
 
+/** Segments with their lengths, then the picture's data, in which only the end looks like its mark. */
+async function isWholeJpeg(read: Read, size: number): Promise<boolean> {
+  let at = 2;
+  // Stepping over them passes the thumbnail, which has an end mark of its own.
+  for (let count = 0; at + 4 <= size; count++) {
+    const head = await read(at, 4);
+    if (head.startsWith(JPEG_DATA)) break;
+    if (count > MAX_PIECES || head[0] !== '\xff' || head[1] === '\xff') return true;
+    at += 2 + numberOf(head.slice(2));
+  }
+  for (; at < size; at += SEARCH_BYTES)
+    if ((await read(at, SEARCH_BYTES + 1)).includes(JPEG_END)) return true;
+  return false;
+}
+
+const END_CHECKS: Partial<Record<FileKind, typeof isWholePng>> = {
+  mp4: isWholeFilm,
+  png: isWholePng,
+  jpg: isWholeJpeg,
+};
+
 async function inspect(read: Read, size: number, ext: string): Promise<string | null> {
   const allowed = KINDS.get(ext);
   if (!allowed) return null;
   const kind = kindOf(Buffer.from(await read(0, HEAD_BYTES), 'latin1'));
   if (!kind || !allowed.includes(kind)) return `This is not a .${ext} file, although its name says so`;
-  const isWhole = kind === 'mp4' ? isWholeFilm : kind === 'png' ? isWholePng : null;
+  const isWhole = END_CHECKS[kind];
   return !isWhole || (await isWhole(read, size)) ? null : 'The file is damaged: its end is missing';
 }
 

@@ -89,6 +89,14 @@ it('leaves the first address of a file valid when it is uploaded again', async (
 
 const PAGE = Buffer.from('<html><script>alert(1)</script></html>');
 
+/** The start, a thumbnail with an end mark of its own, the picture's data, the end. */
+const JPEG = Buffer.from('ffd8 ffe10006ffd8ffd9 ffda00021234ff0056 ffd9'.replaceAll(' ', ''), 'hex');
+
+it("takes a photo with a camera's notes behind its end", async () => {
+  const photo = Buffer.concat([JPEG, Buffer.from('notes')]);
+  expect(await teacher.upload('photo.jpg', photo)).toMatchObject({ code: ReplyCode.ok });
+});
+
 it.each<[string, Uint8Array, RegExp]>([
   ['empty.mp3', new Uint8Array(), /is empty/],
   ['large.mp3', Buffer.concat([smallMp3(), Buffer.alloc(2 ** 20)]), /too large: the limit is 1 MB/],
@@ -98,6 +106,7 @@ it.each<[string, Uint8Array, RegExp]>([
   ['sound.MP4', smallMp3(), /not a \.mp4 file/],
   ['picture.pptx', smallPng(), /not a \.pptx file/],
   ['cut.png', smallPng().subarray(0, 60), /damaged/],
+  ['cut.jpg', JPEG.subarray(0, -2), /damaged/],
   ['cut.mp4', smallMp4().subarray(0, -2000), /damaged/],
 ])('refuses %s with a reason and keeps nothing of it', async (name, bytes, reason) => {
   expect(await teacher.upload(name, bytes)).toMatchObject({

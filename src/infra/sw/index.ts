@@ -2,6 +2,7 @@ import { registerRoute } from 'workbox-routing';
 import { CacheFirst, StaleWhileRevalidate } from 'workbox-strategies';
 import {
   CACHE_NAME,
+  CLAIM_MESSAGE,
   convertedPath,
   MEDIA_CACHE_NAME,
   PROGRESS_CHANNEL,
@@ -59,6 +60,8 @@ self.addEventListener('install', (event) => {
 
 self.addEventListener('activate', (event) => console.log(LOG_PREFIX, 'worker activate event ', event));
 
-self.addEventListener('message', ({ data }) => {
-  if ((data as { type?: unknown } | null)?.type === 'SKIP_WAITING') void self.skipWaiting();
+self.addEventListener('message', (event) => {
+  const type = (event.data as { type?: unknown } | null)?.type;
+  if (type === 'SKIP_WAITING') void self.skipWaiting();
+  if (type === CLAIM_MESSAGE) event.waitUntil(self.clients.claim());
 });

@@ -17,6 +17,9 @@ export const sharedFiles = (): string[] =>
 
 export const PROGRESS_CHANNEL = 'onFetchProgress';
 
+/** A page that was loaded without the worker asks to be served from now on. */
+export const CLAIM_MESSAGE = 'CLAIM_PAGES';
+
 export interface ProgressMessage {
   /** Of the package. */
   url: string;

@@ -203,7 +203,7 @@ export class CoursewareCache {
     const response = await fetch(url, { signal: controller.signal, cache: 'no-store' });
     if (response.status !== 200)
       throw new Error(`download task ${JSON.stringify(taskUuid)} failed with status ${response.status}`);
-    // The worker answers when it has stored the package. On a first visit there is none, and the page does it.
+    // The worker answers when it has stored the package. Until it serves the page, the page does it.
     if (await this.hasTaskUUID(taskUuid)) return response.body?.cancel();
     const archive = await readBody(response, (share) => download.advance(Math.round(share * 100)));
     await this.unpack(archive, new URL(url).href);

@@ -1,4 +1,5 @@
 import { hosts } from '../../wire/settings';
+import { CLAIM_MESSAGE } from './addresses';
 
 /** A host page may answer it by posting `{type: "SKIP_WAITING"}` to the waiting worker. */
 const announceUpdate = () =>
@@ -14,20 +15,28 @@ function watchUpdates(registration: ServiceWorkerRegistration): void {
   };
 }
 
-/** A folder has one worker: ours would throw out the host's. */
+/** A page has one worker: ours would throw out the host's, also one that lies in a folder further up. */
 async function isPlaceTaken(script: URL): Promise<boolean> {
-  const scope = new URL('./', script).href;
-  const present = await navigator.serviceWorker.getRegistration(scope);
+  const present = await navigator.serviceWorker.getRegistration(new URL('./', script));
   const worker = present?.active ?? present?.waiting ?? present?.installing;
-  return present?.scope === scope && Boolean(worker) && worker?.scriptURL !== script.href;
+  return Boolean(worker) && worker?.scriptURL !== script.href;
 }
 
-/** The worker serves the page from its next load on. Without it the class runs from the network. */
+/** After a first visit or a forced reload, what is downloaded would else lie unused until the next load. */
+async function askToBeServed(registration: ServiceWorkerRegistration): Promise<void> {
+  if (navigator.serviceWorker.controller) return;
+  await navigator.serviceWorker.ready;
+  registration.active?.postMessage({ type: CLAIM_MESSAGE });
+}
+
+/** Without the worker the class runs from the network. */
 export async function registerServiceWorker(path = './serviceWorker'): Promise<void> {
   if (!('serviceWorker' in navigator)) return;
   try {
     if (await isPlaceTaken(new URL(path, document.baseURI))) return;
-    watchUpdates(await navigator.serviceWorker.register(path));
+    const registration = await navigator.serviceWorker.register(path);
+    watchUpdates(registration);
+    void askToBeServed(registration);
   } catch (error) {
     // A host page is free not to serve the worker.
     if (location.origin === hosts.origin) console.error('Error during service worker registration:', error);

@@ -23,6 +23,16 @@ export function unlessAborted<T>(signal: AbortSignal | undefined, work: Promise<
   });
 }
 
+/** Ms without a byte sent or an answer. A line that is cut far away breaks no connection; it falls silent. */
+export const SILENCE_MS = 60_000;
+
+/** The service's answer, unless the line stays silent. */
+export function answered<T>(request: Promise<T>): Promise<T> {
+  const silence = new AbortController();
+  const timer = setTimeout(() => silence.abort(connectionLost()), SILENCE_MS);
+  return unlessAborted(silence.signal, request).finally(() => clearTimeout(timer));
+}
+
 /** The data of the service's answer to a callback. A refusal comes with status 200 too. */
 export function callbackData<T>({ code, msg, message, data }: Partial<ApiEnvelope<T>> = {}): T {
   if (code === 0) return data ?? ({} as T);

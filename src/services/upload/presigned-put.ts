@@ -1,8 +1,5 @@
 import type { ApiEnvelope } from '../../session-core/base/http';
-import { callbackData, connectionLost } from './failures';
-
-/** Ms without a byte sent or an answer. A line that is cut far away breaks no connection; it falls silent. */
-const SILENCE_MS = 60_000;
+import { callbackData, connectionLost, SILENCE_MS } from './failures';
 
 interface Put {
   url: string;

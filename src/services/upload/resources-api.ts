@@ -1,6 +1,7 @@
 import { ApiBase, type ApiConfig, type ApiRequest } from '../../session-core/base/api-base';
 import { path } from '../../session-core/base/path';
 import type { ConversionOptions, CoursewareRecord, StsTokenResult } from '../../wire/resources';
+import { answered } from './failures';
 
 interface InRoom {
   roomUuid: string;
@@ -63,6 +64,6 @@ export class ResourcesApi extends ApiBase {
   }
 
   private async dataOf<T>(request: ApiRequest): Promise<T> {
-    return (await this.fetch<T>(request)).data;
+    return (await answered(this.fetch<T>(request))).data;
   }
 }

@@ -1,5 +1,12 @@
-import { afterEach, expect, it, vi } from 'vitest';
-import { digestFile, getImageSize, mapFileType, toMaterialItem } from './index';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import {
+  digestFile,
+  getImageSize,
+  mapFileType,
+  toMaterialItem,
+  UploadService,
+  type UploadRequest,
+} from './index';
 
 afterEach(() => void vi.unstubAllGlobals());
 
@@ -25,6 +32,17 @@ it.each([
 ])('shows %i by %i in a window of %i by %i as %i by %i', (width, height, innerWidth, innerHeight, w, h) => {
   vi.stubGlobal('window', { innerWidth, innerHeight });
   expect(getImageSize({ width, height })).toEqual({ width: w, height: h });
+});
+
+it('gives up with a reason when the line falls silent before the upload', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  const service = new UploadService({ appId: 'a', sdkDomain: 'http://host', rtmUid: 'u', rtmToken: 't' });
+  const request = { roomUuid: 'r', resourceUuid: 'f' } as UploadRequest;
+  const failure = service.handleUpload(request).catch(String);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await failure).toMatch(/connection was lost/);
 });
 
 it('tells large files apart by their last byte, and not by their names', async () => {

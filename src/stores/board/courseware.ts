@@ -5,7 +5,7 @@ import { toMaterialItem, type MaterialAnswer, type MaterialItem } from '../../se
 import { EduLogger } from '../../session-core';
 import type { Room } from '../../whiteboard/contract/displayer';
 import type { SceneDefinition } from '../../whiteboard/contract/records';
-import type { CoursewareRecord } from '../../wire/resources';
+import type { ConvertedFile, CoursewareRecord } from '../../wire/resources';
 import type { AppStore } from '../contract';
 import { CoursewareDownloads, type DownloadItem } from './downloads';
 import { getResourcePath, isBoardKey, OWN_PAGES } from './resource-path';
@@ -16,7 +16,7 @@ import {
   toMaterialListEntry,
   type DynamicTaskItem,
 } from './room-courseware';
-import { BOARD_TAB, tabsOf, type BoardResourceItem } from './tabs';
+import { BOARD_TAB, resourceOfDirectory, tabsOf, type BoardResourceItem } from './tabs';
 import { BoardTools } from './tools';
 import { CoursewareUpload, type FileRequest } from './upload';
 
@@ -27,11 +27,12 @@ interface SceneItems extends DynamicTaskItem {
 
 const PLAYER_SIZES = { video: { width: 480, height: 270 }, audio: { width: 480, height: 86 } };
 
+const namedPages = (pages: ConvertedFile[] = []): SceneDefinition[] =>
+  pages.every(({ name }) => name) ? pages : scenesOf(pages);
+
 /** A record of the launch options may bring its pages only as the conversion has listed them. */
 const pagesOf = ({ scenes, taskProgress }: MaterialItem): SceneDefinition[] =>
-  scenes?.length && scenes.every(({ name }) => name)
-    ? scenes
-    : scenesOf(scenes?.length ? scenes : taskProgress?.convertedFileList);
+  namedPages(scenes?.length ? scenes : taskProgress?.convertedFileList);
 
 /**
  * The files of the cloud disk and their tabs. Lists and tabs live in the room's global state: the operations
@@ -44,6 +45,8 @@ export abstract class BoardCourseware extends BoardTools {
   _personalResources: CoursewareRecord[] = [];
   /** Key of the directory that is shown. */
   resourceUuid = BOARD_TAB.resourceUuid;
+  /** Its pages are slides or those of a document, which are fitted into the view. */
+  isSlideShown = false;
   courseWareList: DynamicTaskItem[] = [];
   whiteboardContainer?: HTMLElement;
   readonly downloads = new CoursewareDownloads(this);
@@ -60,6 +63,7 @@ export abstract class BoardCourseware extends BoardTools {
       _resourcesList: observableRef,
       _personalResources: observableRef,
       resourceUuid: observable,
+      isSlideShown: observable,
       courseWareList: observableRef,
       resourcesList: computed,
       publicResources: computed,
@@ -127,6 +131,7 @@ export abstract class BoardCourseware extends BoardTools {
 
   updateLocalSceneState(): void {
     this.resourceUuid = this.shownKey;
+    this.isSlideShown = Boolean(this.room!.state.sceneState.scenes[0]?.ppt);
   }
 
   updateLocalResourceList(): void {
@@ -162,8 +167,7 @@ export abstract class BoardCourseware extends BoardTools {
     if (this.shownKey !== resourceUuid) room.setScenePath(path);
     this.moveCamera();
     const resourceName = this.shownKey;
-    const shown =
-      this.resourceWith(resourceName) ?? this.allResources.find(({ name }) => name === resourceName);
+    const shown = resourceOfDirectory(resourceName, this.allResources);
     if (shown) this.publish({ resourceName, taskUuid: shown.taskUuid, resourceUuid: shown.id });
     this.resourceUuid = resourceUuid;
   }
@@ -241,7 +245,7 @@ export abstract class BoardCourseware extends BoardTools {
     const { resourceName, resourceUuid, taskUuid = '', taskProgress, convert } = first;
     await this.startDownload(taskUuid);
     if (!convert || taskProgress?.convertedPercentage !== 100) return undefined;
-    const scenes = taskProgress.convertedFileList;
+    const scenes = namedPages(taskProgress.convertedFileList);
     const page = this.findResourcePage(resourceName);
     this.updateBoardSceneItems({ scenes, resourceName, resourceUuid, taskUuid, page }, true);
     return scenes;
@@ -262,6 +266,7 @@ export abstract class BoardCourseware extends BoardTools {
     const { board: room } = this;
     const answer = await this.uploadService.removeMaterials({ resourceUuids, ...this.sender });
     const stays = (id: string) => !resourceUuids.includes(id);
+    const gone = this.personalResources.filter(({ id, taskUuid }) => taskUuid && !stays(id));
     runInAction(() => {
       const { materialList, roomScenes } = this.shared;
       room.setGlobalState({
@@ -272,6 +277,8 @@ export abstract class BoardCourseware extends BoardTools {
       this.updateCourseWareList();
     });
     EduLogger.info('remove removeMaterialList success', answer);
+    // Without their rows, nobody could free the space of their downloads.
+    for (const { taskUuid } of gone) await this.downloads.forget(taskUuid);
   };
 
   getFileInQueryMaterial(resourceName: string): Promise<MaterialAnswer> {
@@ -294,6 +301,7 @@ export abstract class BoardCourseware extends BoardTools {
     this._personalResources = [];
     this._resourcesList = [];
     this.courseWareList = [];
+    this.isSlideShown = false;
   }
 
   /** For steps whose caller has to learn that they weren't taken. */

@@ -90,6 +90,12 @@ export class CoursewareDownloads {
     }
   }
 
+  /** Of a file that is no more. */
+  async forget(taskUuid: string): Promise<void> {
+    this.controllers.get(taskUuid)?.abort();
+    await this.deleteSingle(taskUuid);
+  }
+
   async deleteAllCache(): Promise<void> {
     try {
       await coursewareCache.clearAllCache();

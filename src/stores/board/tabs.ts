@@ -32,6 +32,10 @@ const pageOf = ({ index, totalPage, scenePath }: RoomSceneInfo) => ({
   scenePath,
 });
 
+/** A directory is named by its file's id, or by the file's name when `fetchRoomScenes` has put it. */
+export const resourceOfDirectory = (key: string, resources: readonly MaterialItem[]) =>
+  resources.find(({ id }) => id === key) ?? resources.find(({ name }) => name === key);
+
 /** A file of somebody else's launch options is in no list here: its tab has the name that it was opened by. */
 function coursewareTab(key: string, left: RoomSceneInfo, resource?: MaterialItem): BoardResourceItem {
   const { name = left.resourceName, taskUuid = '' } = resource ?? {};
@@ -45,12 +49,6 @@ export function tabsOf(roomScenes: Record<string, RoomSceneInfo>, resources: rea
   const [, own] = entries.findLast(([key]) => isBoardKey(key)) ?? [];
   const courseware = entries
     .filter(([key]) => !isBoardKey(key))
-    .map(([key, left]) =>
-      coursewareTab(
-        key,
-        left,
-        resources.find(({ id }) => id === key),
-      ),
-    );
+    .map(([key, left]) => coursewareTab(key, left, resourceOfDirectory(key, resources)));
   return { board: own && { ...BOARD_TAB, ...pageOf(own) }, courseware };
 }

@@ -35,9 +35,12 @@ interface Destination {
 
 const CONVERTED = ['ppt', 'pptx', 'doc', 'docx', 'pdf'];
 
+/** As in "lesson.final.pptx". The dots of "1. Intro" and "Unit 2.3" belong to the name. */
+const FURTHER_ENDINGS = /(?<=\p{L})(\.[a-z]+)+$/u;
+
 function namesOf({ name }: File): Pick<ChosenFile, 'resourceName' | 'ext'> {
-  const [first, ...rest] = name.split('.');
-  return { resourceName: first || name, ext: rest.at(-1)?.toLowerCase() ?? '' };
+  const [, stem, ext = ''] = /^(.*)\.([^.]*)$/s.exec(name) ?? [];
+  return { resourceName: stem?.replace(FURTHER_ENDINGS, '') || name, ext: ext.toLowerCase() };
 }
 
 async function requestFor(file: File, onProgress: FileRequest['onProgress']): Promise<FileRequest> {

@@ -34,6 +34,7 @@ const COURSEWARE = [
   'courseWareList',
   'resourcesList',
   'activeSceneName',
+  'isSlideShown',
   'personalResources',
   'publicResources',
   'changeSceneItem',

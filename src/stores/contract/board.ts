@@ -90,6 +90,7 @@ interface BoardCourseware {
   readonly courseWareList: DynamicTaskItem[];
   readonly resourcesList: BoardResourceItem[];
   readonly activeSceneName: string;
+  readonly isSlideShown: boolean;
   readonly personalResources: MaterialItem[];
   readonly publicResources: MaterialItem[];
   readonly downloadList: DownloadItem[];

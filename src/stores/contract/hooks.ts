@@ -173,6 +173,7 @@ export interface BoardContext extends Pick<
   | 'setLaserPoint'
   | 'resourcesList'
   | 'activeSceneName'
+  | 'isSlideShown'
   | 'removeMaterialList'
   | 'upload'
   | 'cancelUpload'

@@ -22,12 +22,12 @@ function controlsFor(userRole: number, roomType: number, hasPermission: boolean)
 
 /** The whiteboard with everything that lies on it. */
 export const WhiteboardArea = observer(function WhiteboardArea() {
-  const { ready, mountToDOM, hasPermission, installTools } = useBoardContext();
+  const { ready, mountToDOM, hasPermission, isSlideShown, installTools } = useBoardContext();
   const { userRole, roomType } = useRoomContext().roomInfo;
   useEffect(() => installTools(boardToolTable), [installTools]);
   const { hasToolbar, hasZoom } = controlsFor(userRole, roomType, hasPermission);
   return (
-    <div className="board">
+    <div className={isSlideShown ? 'board board-with-slide' : 'board'}>
       {ready && <div id="pennet" className="board-view" ref={mountToDOM} />}
       {userRole !== EduRoleTypeEnum.student && <CoursewareTabs />}
       {hasToolbar && <BoardToolbar />}
