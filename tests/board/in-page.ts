@@ -26,7 +26,7 @@ declare global {
 function appStoreOf(visitor: Visitor): AppStore {
   const { userUuid, userRole, roomType } = visitor;
   return {
-    params: { config: { orvanaPennetAppId: 'local/classroom' } },
+    params: { config: { orvanaPennetAppId: 'local/classroom', courseWareList: [] } },
     roomInfo: visitor,
     userUuid,
     userRole,
