@@ -9,11 +9,11 @@ export const CLASSROOM = '.orvana-classroom:not(.notice)';
 /** Where popovers and lists are put: inside the classroom's root, as the styles end there. */
 export const useLayerContainer = () => use(LayerContainer);
 
-/** The element under which all tokens and rules of the kit hold. */
+/** The element under which all tokens and rules of the kit hold. The board takes keys only while the user is in it. */
 export function ClassroomRoot({ className, children, ...rest }: HTMLAttributes<HTMLDivElement>) {
   const [element, setElement] = useState<HTMLElement | null>(null);
   return (
-    <div {...rest} ref={setElement} className={classNames('orvana-classroom', className)}>
+    <div {...rest} data-board-scope ref={setElement} className={classNames('orvana-classroom', className)}>
       <LayerContainer value={element}>{children}</LayerContainer>
     </div>
   );

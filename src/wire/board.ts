@@ -71,6 +71,8 @@ export type BoardServiceMessage =
       frames: BoardFrame[];
     }
   | BoardFrame
+  /** Parts of a model that come after its snapshot. The local service has none. */
+  | { t: 'scopes'; slices: Json[] }
   | { t: 'written'; q: number; member: number | null; f: number }
   | { t: 'ping'; i: number }
   | { t: 'snap?'; f: number }

@@ -29,6 +29,7 @@ export interface PersonOptions {
   allow?: RegExp;
   width?: number;
   height?: number;
+  pixelRatio?: number;
   /** The browser's language, as "zh-CN". */
   locale?: string;
   browser?: Browser;
@@ -87,9 +88,10 @@ export class Person {
 
 /** Opens a page for a new person. Camera, microphone and screen are granted. */
 export async function openPerson(url: string, options: PersonOptions = {}): Promise<Person> {
-  const { allow, width = 1280, height = 720, locale } = options;
+  const { allow, width = 1280, height = 720, pixelRatio = 1, locale } = options;
   const context = await (options.browser ?? (await browser())).newContext({
     viewport: { width, height },
+    deviceScaleFactor: pixelRatio,
     ...(locale ? { locale } : {}),
   });
   await context.addInitScript(keepMedia);

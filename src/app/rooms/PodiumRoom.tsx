@@ -14,7 +14,7 @@ const HandsUpPin = observer(function HandsUpPin() {
   const { chatCollapse } = useChatContext();
   const place = !isFullScreen ? 'corner' : chatCollapse ? 'beside-button' : 'beside-chat';
   return (
-    <div className={`hands-up-pin hands-up-${place}`}>
+    <div className={`hands-up-pin hands-up-${place}`} data-covers-board>
       <HandsUpSlot />
     </div>
   );

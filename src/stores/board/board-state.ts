@@ -31,6 +31,8 @@ export abstract class BoardState extends ZoomRuleController {
   ready = false;
   grantUsers: string[] = [];
   _grantPermission = false;
+  /** The service has agreed that this user writes; a permission comes a moment before that. */
+  isWritingConfirmed = false;
   /** Everybody is to see what the teacher sees. */
   follow = false;
   isFullScreen = false;
@@ -56,6 +58,7 @@ export abstract class BoardState extends ZoomRuleController {
       ready: observable,
       grantUsers: observableRef,
       _grantPermission: observable,
+      isWritingConfirmed: observable,
       follow: observable,
       isFullScreen: observable,
       allTools: observableRef,
@@ -124,7 +127,8 @@ export abstract class BoardState extends ZoomRuleController {
 
   get tools(): BoardTool[] {
     const { roomType, userRole } = this.appStore.roomInfo;
-    return toolsFor({ roomType, userRole, hasPermission: this.hasPermission }, this.allTools, this.ready);
+    const hasPermission = this.hasPermission && this.isWritingConfirmed;
+    return toolsFor({ roomType, userRole, hasPermission }, this.allTools, this.ready);
   }
 
   /** In per cent. */
@@ -152,6 +156,7 @@ export abstract class BoardState extends ZoomRuleController {
     this.isFullScreen = false;
     this.follow = false;
     this._grantPermission = false;
+    this.isWritingConfirmed = false;
     this.ready = false;
     this.online = false;
     this.line = 'fine';

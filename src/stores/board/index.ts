@@ -110,6 +110,8 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
       floatBar: true,
       region,
       disableNewPencil: false,
+      // A decimal point is a tap.
+      enableDrawPoint: true,
     });
     this.takeRoom(client);
     BizLogger.info('[breakout board] after join', withoutToken(options));
@@ -143,7 +145,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     room.bindHtmlElement(element);
     this.whiteboardContainer = element;
     this.resizeObserver?.disconnect();
-    this.resizeObserver = new ResizeObserver(() => this.fitElement());
+    this.resizeObserver = new ResizeObserver(() => this.fitElement(element));
     this.resizeObserver.observe(element);
   }
 
@@ -159,6 +161,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     if (!this.online || !room) return;
     const couldWrite = room.isWritable;
     this.askedWritable = writable;
+    if (!writable) runInAction(() => (this.isWritingConfirmed = false));
     try {
       await room.setWritable(writable);
     } finally {
@@ -169,6 +172,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
       runInAction(() => (this.selector = 'selection'));
     }
     room.disableDeviceInputs = !room.isWritable;
+    runInAction(() => (this.isWritingConfirmed = room.isWritable));
   }
 
   /** Called for every change of the room's global state: page turns and slide steps among them. */
@@ -302,15 +306,20 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
   }
 
   private chooseView(): void {
-    if (!this.ready || this.userRole !== EduRoleTypeEnum.student) return;
-    this.room?.setViewMode(this.hasPermission ? ViewMode.Freedom : ViewMode.Follower);
+    const { room, hasPermission } = this;
+    if (!this.ready || !room || this.userRole !== EduRoleTypeEnum.student) return;
+    room.setViewMode(hasPermission ? ViewMode.Freedom : ViewMode.Follower);
+    // Who follows nobody must be able to reach all of the board.
+    room.disableCameraTransform = !hasPermission;
+    // The camera is her own from here on: it no longer fits the teacher's view into each new size.
+    if (hasPermission) room.moveCamera({});
   }
 
-  private fitElement(): void {
+  private fitElement({ clientWidth: width, clientHeight: height }: HTMLElement): void {
     const { room } = this;
     if (!this.online || !room) return;
-    // A room that reconnects or is being left takes no new camera.
-    if (room.phase === RoomPhase.Connected) this.moveCamera();
     room.refreshViewSize();
+    // A room that reconnects or is being left takes no new camera.
+    if (room.phase === RoomPhase.Connected && width && height) this.fitSize({ width, height });
   }
 }

@@ -2,9 +2,10 @@ import { action, actionBound, compareStructural, makeObservable } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleTypeEnum } from '../../session-core';
 import { AnimationMode, ViewMode } from '../../whiteboard/contract/enums';
-import type { GlobalState, SceneStateRecord } from '../../whiteboard/contract/records';
+import type { GlobalState, SceneStateRecord, Size } from '../../whiteboard/contract/records';
 import type { AppStore } from '../contract';
 import { BoardState } from './board-state';
+import { KeptView } from './kept-view';
 import { getResourcePath } from './resource-path';
 import { coursewareOf, placeOf } from './room-courseware';
 
@@ -12,6 +13,10 @@ const shownScene = ({ scenes, index }: SceneStateRecord) => scenes[index] ?? sce
 
 /** Pages of the board, and how much of one is seen. */
 export abstract class BoardPages extends BoardState {
+  /** What `changeScenePath` was last given. */
+  activeScenePath = '';
+  private readonly keptView = new KeptView();
+
   constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
@@ -49,6 +54,7 @@ export abstract class BoardPages extends BoardState {
   }
 
   changeScenePath(path: string): void {
+    this.activeScenePath = path;
     if (this.online) this.room?.setScenePath(path);
   }
 
@@ -84,7 +90,18 @@ export abstract class BoardPages extends BoardState {
     const { room } = this;
     if (!room || room.state.broadcastState.mode === ViewMode.Follower) return;
     if (room.state.sceneState.scenes[0]?.ppt) room.scalePptToFit();
-    else room.moveCamera({ centerX: 0, centerY: 0, scale: 1 });
+    else room.moveCamera({ centerX: 0, centerY: 0, scale: 1, animationMode: AnimationMode.Immediately });
+  }
+
+  /** A slide fills the new size; on a page of the board, what was visible stays visible. */
+  protected fitSize(size: Size): void {
+    const room = this.room!;
+    const { cameraState, sceneState, broadcastState } = room.state;
+    const isOwnView = broadcastState.mode !== ViewMode.Follower && !sceneState.scenes[0]?.ppt;
+    const shapes = isOwnView ? room.applianceManager.scene.components : [];
+    const camera = this.keptView.cameraFor(size, cameraState, shapes);
+    if (camera && isOwnView) room.moveCamera({ ...camera, animationMode: AnimationMode.Immediately });
+    else this.moveCamera();
   }
 
   pptAutoFullScreen(): void {

@@ -27,7 +27,7 @@ export function ToolChooser(props: ToolChooserProps) {
       overlayClassName={`tool-panel ${kind}-panel`}
       content={props.panel}
     >
-      <Tooltip title={label} placement="bottom">
+      <Tooltip title={isOpen ? undefined : label} placement="right">
         <button
           type="button"
           aria-label={label}

@@ -44,6 +44,7 @@ export function ToolItem({
           className="tool"
           icon={<Icon type={icon} />}
           label={transI18n(label)}
+          placement="right"
           isActive={isActive}
           onClick={() => onClick(value)}
         />

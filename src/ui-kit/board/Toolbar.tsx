@@ -45,7 +45,7 @@ export function Toolbar({
     className,
   );
   return (
-    <div ref={frame} className={own} style={{ maxHeight: fullHeight, ...style }}>
+    <div ref={frame} className={own} data-covers-board style={{ maxHeight: fullHeight, ...style }}>
       <div className="toolbar-fold">
         <IconButton
           icon={<Icon type={isOpened ? 'fold' : 'unfold'} />}

@@ -43,7 +43,7 @@ export function ZoomController({
     />
   );
   return (
-    <div className={classNames('zoom-controller', className)}>
+    <div className={classNames('zoom-controller', className)} data-covers-board>
       {button(maximum ? 'max' : 'min')}
       {button('zoom-out')}
       <span className="zoom-value">{zoomValue}%</span>

@@ -28,12 +28,16 @@ export function Chat({
   return (
     <>
       <Presence.Root present={collapse}>
-        <div {...rest} {...stateOf(collapse)} className={classNames('chat-min', className)}>
+        <div {...rest} {...stateOf(collapse)} className={classNames('chat-min', className)} data-covers-board>
           <ChatMinButton {...{ unreadCount, onCollapse }} />
         </div>
       </Presence.Root>
       <Presence.Root present={!collapse}>
-        <section {...stateOf(!collapse)} className={classNames('chat', showCloseIcon && 'chat-floating')}>
+        <section
+          {...stateOf(!collapse)}
+          className={classNames('chat', showCloseIcon && 'chat-floating')}
+          data-covers-board
+        >
           <ChatPanel {...state} {...events} />
         </section>
       </Presence.Root>

@@ -1,6 +1,7 @@
 import type { RoomErrorLevel, RoomPhase, ScenePathType, ViewMode } from './enums';
 import type {
   CameraMove,
+  Color,
   GlobalState,
   MemberStateRecord,
   PlayerStateRecord,
@@ -90,7 +91,7 @@ export interface JoinRoomOptions {
   enableDrawPoint?: boolean;
   cameraBound?: Partial<CameraBound>;
   cursorAdapter?: CursorAdapter;
-  floatBar?: boolean | Record<string, unknown>;
+  floatBar?: boolean | { colors?: readonly Color[] };
   hotKeys?: Record<string, unknown>;
   rejectWhenReadonlyErrorLevel?: RoomErrorLevel;
   useMultiViews?: boolean;

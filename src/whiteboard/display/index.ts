@@ -13,6 +13,7 @@
  */
 export * from './engine/index';
 export { CursorNames } from './render/cursors/cursor-names';
+export { EraserRadiusCursor } from './render/cursors/eraser-radius-cursor';
 export {
   PluginImplement,
   PluginManager,
@@ -23,6 +24,7 @@ export {
 } from './render/editing/plugin';
 export { FloatBarDelegateContext, type FloatBarDelegate } from './render/float-bar/delegate';
 export { FloatBar } from './render/float-bar/float-bar';
+export { standardizeFloatBarOptions, type FloatBarOptions } from './render/float-bar/options';
 export { TextareaHubImplement } from './render/float-bar/textarea-hub';
 export { mountIn } from './render/mount-in';
 export { speaksChinese } from './render/page-language';

@@ -22,6 +22,7 @@ import {
   PluginManager,
   Rurorozir,
   standardizeCameraBound,
+  standardizeFloatBarOptions,
   TextareaHubImplement,
   ViewsHub,
   type BoardViewsParams,
@@ -185,6 +186,7 @@ export class LocalBoard {
   private get delegate(): FloatBarDelegate {
     const { board, hub } = this;
     return {
+      options: standardizeFloatBarOptions(true)!,
       delete: () => board.delete(),
       duplicate: () => board.duplicate(20, 20),
       lockImages: (locked) => board.lockImages(locked),

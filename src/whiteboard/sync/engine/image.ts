@@ -165,6 +165,11 @@ export class Image implements Host, ImageFace {
     });
   }
 
+  /** The model is one scope, which comes whole with each connection: only a new one can bring more of it. */
+  appendScopeSlices(slices: readonly Json[]): void {
+    if (slices.length) throw new Error('the model has no scopes that come apart');
+  }
+
   setAllocatedUser(member: number): void {
     this.setMember(member);
   }

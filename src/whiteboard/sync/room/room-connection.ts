@@ -278,6 +278,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
       cameraObserver: this.cameraObserver,
       pencilOptions: this.pencilOptions,
       bezierCurvePainter: BezierCurvePainter ? new BezierCurvePainter(SAMPLE_RATIOS) : null,
+      eraserRadiusCursor: this.eraserRadiusCursor,
       isConnected: () => this.phase === RoomPhase.Connected,
       canWrite: () => this.canWrite,
       onKeyPressed: (event) => this.onKeyPressed(event),

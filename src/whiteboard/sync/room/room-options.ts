@@ -1,4 +1,5 @@
 import type { DeviceType, LibraryNode, RoomErrorLevel } from '../../contract';
+import type { FloatBarOptions } from '../../display/index';
 import type { PilvoApp, QualityCommitters } from '../engine/index';
 import type { DisplayerOptions } from './displayer/displayer';
 import type { HotKeys } from './hot-keys';
@@ -12,7 +13,8 @@ export interface RoomOptions extends DisplayerOptions {
   disableEraseImage: boolean;
   rejectWhenReadonlyErrorLevel?: RoomErrorLevel;
   hotKeys?: HotKeys;
-  hasFloatBar: boolean;
+  /** None for a room without one. */
+  floatBarOptions?: FloatBarOptions;
 }
 
 export interface ConnectOptions {

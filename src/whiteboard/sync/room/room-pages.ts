@@ -84,7 +84,12 @@ export abstract class RoomPages extends RoomConnection {
 
   override moveCameraToContain(rectangle: RectangleMove): void {
     this.assertRoomIsConnected();
-    super.moveCameraToContain(rectangle);
+    const view = this.viewsHub?.writableView;
+    if (!this.isWritable || !view) return super.moveCameraToContain(rectangle);
+    this.stateTrigger.activeUpdate(() => {
+      super.moveCameraToContain(rectangle);
+      this.cameraObserver.expectScale(view.screen.targetCamera.scale);
+    });
   }
 
   pptNextStep(): void {

@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest
 import type { Running } from '../../../../local-services/main';
 import { startServices } from '../../../../local-services/testing/services';
 import {
+  AnimationMode,
   ApplianceNames,
   autorun,
   createPlugins,
@@ -66,6 +67,20 @@ function openBoard(sdkOptions: Partial<TavlaWebSdkOptions> = {}) {
 }
 
 const rectangle = { originX: 1, originY: 2, width: 3, height: 4 };
+
+it.each([
+  [true, []],
+  [false, [4]],
+])('with onlyCallbackRemoteStateModify %s, its own fit of the camera tells of %j', async (isQuiet, told) => {
+  const scales: number[] = [];
+  const onRoomStateChanged = ({ zoomScale }: { zoomScale?: number }) => {
+    if (zoomScale) scales.push(zoomScale);
+  };
+  const room = await openBoard({ onlyCallbackRemoteStateModify: isQuiet })('ann', {}, { onRoomStateChanged });
+  room.views!.views[0]!.screen.refreshSize(12, 16);
+  room.moveCameraToContain({ ...rectangle, animationMode: AnimationMode.Immediately });
+  expect([room.state.zoomScale, scales]).toEqual([4, told]);
+});
 
 describe('a room that only reads', () => {
   it.each<[name: string, write: (room: RoomImplement) => unknown, otherwise: unknown]>([

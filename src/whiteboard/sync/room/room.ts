@@ -49,7 +49,6 @@ export class RoomImplement extends RoomPages implements Room {
   /** What was typed while the line was lost; who may not write any more has nothing to add. */
   private heldText: [box: TextareaBox, identifier: string, hasText: boolean] | undefined;
   private readonly hotKeyTable: HotKeyTable;
-  private readonly hasFloatBar: boolean;
   private readonly textareaHub = new TextareaHubImplement();
   private readonly customEvents = new CustomEventsQueue(
     this.logger,
@@ -60,7 +59,6 @@ export class RoomImplement extends RoomPages implements Room {
   constructor(options: RoomOptions, callbacks: RoomCallbackTable) {
     super(options, callbacks);
     this.hotKeyTable = new HotKeyTable(options.hotKeys);
-    this.hasFloatBar = options.hasFloatBar;
   }
 
   get canUndoSteps(): number {
@@ -212,7 +210,7 @@ export class RoomImplement extends RoomPages implements Room {
     return {
       eventInterrupter: (event) => event instanceof KeyboardEvent && this.interruptKeyboard(event),
       onTextareaUpdate: (box, identifier, hasText) => this.updateTextarea(box, identifier, hasText),
-      ...(this.hasFloatBar && { floatBarClass: FloatBar, textareaHub: this.textareaHub }),
+      ...(this.options.floatBarOptions && { floatBarClass: FloatBar, textareaHub: this.textareaHub }),
       slides: {
         pptHandler: this.slideHandler(),
         globalStateUpdater: (partial: Record<string, unknown>) => this.setGlobalState(partial),
@@ -271,9 +269,12 @@ export class RoomImplement extends RoomPages implements Room {
     this.undoStack.onTextareaUpdate(hasText && this.applianceManager.enableExecute);
   }
 
-  private floatBarDelegate(): FloatBarDelegate {
+  private floatBarDelegate(): FloatBarDelegate | null {
     const { applianceManager: model } = this;
+    const { floatBarOptions: options } = this.options;
+    if (!options) return null;
     return Object.freeze<FloatBarDelegate>({
+      options,
       delete: () => this.delete(),
       duplicate: () => this.duplicate(),
       lockImages: (locked) => model.lockImages(locked),

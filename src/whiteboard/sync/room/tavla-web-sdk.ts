@@ -1,3 +1,4 @@
+import type { BoardRegions } from '../../../wire/board';
 import { hosts } from '../../../wire/settings';
 import {
   LoggerReportMode,
@@ -9,7 +10,12 @@ import {
   type WrappedComponent,
 } from '../../contract';
 import { LegacyPPTConverterImplement } from '../../conversion/index';
-import { injectCustomStyle, Rurorozir, standardizeCameraBound } from '../../display/index';
+import {
+  injectCustomStyle,
+  Rurorozir,
+  standardizeCameraBound,
+  standardizeFloatBarOptions,
+} from '../../display/index';
 import {
   NetState,
   PilvoApp,
@@ -113,10 +119,20 @@ export class TavlaWebSdk {
   private readonly rurorozir: Rurorozir;
   private readonly loggers: TavlaLoggerFactory;
   private readonly qualityLoggers: QualityLoggerFactory | undefined;
-  private readonly plugins: PluginsImplement;
-  private readonly invisiblePlugins: readonly InvisiblePluginClass[];
+  readonly plugins: PluginsImplement;
+  readonly invisiblePlugins: readonly InvisiblePluginClass[];
+  readonly region: string;
+  readonly pptParams: Record<string, unknown> | undefined;
+  readonly preloadDynamicPPT: boolean;
+  readonly fonts: Readonly<Record<string, string>> | undefined;
+  readonly handToolKey: string | undefined;
+  readonly fontFamily: string | undefined;
+  readonly urlInterrupter: (url: string) => string;
+  readonly wrappedComponents: readonly WrappedComponent[];
+  readonly useObservableState: boolean;
+  readonly onlyCallbackRemoteStateModify: boolean;
 
-  constructor(private readonly options: TavlaWebSdkOptions) {
+  constructor(options: TavlaWebSdkOptions) {
     const { appIdentifier, loggerOptions = {} } = options;
     const { teamId, appId } = parseAppIdentifier(appIdentifier);
     ({ deviceType: this.deviceType, screenType: this.screenType } = chooseDevices(options));
@@ -131,7 +147,9 @@ export class TavlaWebSdk {
     this.pilvoApp = new PilvoApp({
       appIdentifier,
       clientVersion: TavlaVersion,
-      hosts: hosts.whiteboard,
+      hosts: hosts.whiteboard.slice(0, 1),
+      shuntApiHosts: hosts.whiteboard.slice(1),
+      configsInterrupter: (configs) => this.configsInterrupter(configs),
       netState: TavlaWebSdk.netState,
       enableAnimationFrame: true,
       reconnectionOptions: options.reconnectionOptions,
@@ -141,13 +159,21 @@ export class TavlaWebSdk {
     this.rurorozir = new Rurorozir(this.deviceType);
     this.plugins = assertPlugins(options.plugins);
     this.invisiblePlugins = assertInvisiblePlugins(options.invisiblePlugins);
+    this.region = options.region || DEFAULT_REGION;
+    ({ pptParams: this.pptParams, handToolKey: this.handToolKey, fontFamily: this.fontFamily } = options);
+    this.preloadDynamicPPT = Boolean(options.preloadDynamicPPT);
+    this.fonts = options.fonts && Object.freeze({ ...options.fonts });
+    this.urlInterrupter = options.urlInterrupter ?? ((url) => url);
+    this.wrappedComponents = Object.freeze([...(options.wrappedComponents ?? [])]);
+    this.useObservableState = Boolean(options.useObservableState);
+    this.onlyCallbackRemoteStateModify = Boolean(options.onlyCallbackRemoteStateModify);
     if (!hasCursors && globalThis.document) injectCustomStyle();
     hasCursors = true;
   }
 
   async joinRoom(options: TavlaJoinRoomOptions, callbacks: RoomCallbackTable = {}): Promise<RoomImplement> {
     const { uuid, roomToken, userPayload } = options;
-    const region = options.region || this.options.region || DEFAULT_REGION;
+    const region = options.region || this.region;
     const room = this.createRoom(options, region, callbacks);
     await room.connect({
       uuid,
@@ -162,8 +188,13 @@ export class TavlaWebSdk {
     return room;
   }
 
+  /** What the service says of its regions passes through here. */
+  configsInterrupter(configs: BoardRegions): BoardRegions {
+    return configs;
+  }
+
   pptConverter(roomToken: string): LegacyPPTConverterImplement {
-    return new LegacyPPTConverterImplement(roomToken, this.options.region || DEFAULT_REGION);
+    return new LegacyPPTConverterImplement(roomToken, this.region);
   }
 
   private createRoom(
@@ -171,7 +202,7 @@ export class TavlaWebSdk {
     region: string,
     callbacks: RoomCallbackTable,
   ): RoomImplement {
-    const { options, rurorozir, screenType, renderEngine, pilvoApp, plugins } = this;
+    const { rurorozir, screenType, renderEngine, pilvoApp, plugins } = this;
     const { userPayload, cursorAdapter, useMultiViews, hotKeys, rejectWhenReadonlyErrorLevel } = join;
     return new RoomImplement(
       {
@@ -184,7 +215,7 @@ export class TavlaWebSdk {
         renderEngine,
         plugins,
         invisiblePlugins: mergeArray(this.invisiblePlugins, assertInvisiblePlugins(join.invisiblePlugins)),
-        wrappedComponents: mergeArray(options.wrappedComponents ?? [], join.wrappedComponents),
+        wrappedComponents: mergeArray(this.wrappedComponents, join.wrappedComponents),
         userPayload,
         cursorAdapter,
         useMultiViews,
@@ -196,15 +227,15 @@ export class TavlaWebSdk {
         disableOthersSelectingBox: join.disableOthersSelectingBox,
         disableDeviceInputs: join.disableDeviceInputs ?? false,
         disableEraseImage: join.disableEraseImage ?? false,
-        hasFloatBar: Boolean(join.floatBar),
-        userFonts: options.fonts,
-        pptParams: options.pptParams,
-        handToolKey: options.handToolKey,
-        fontFamily: options.fontFamily,
-        preloadDynamicPPT: options.preloadDynamicPPT ?? false,
-        useObservableState: options.useObservableState ?? false,
-        onlyCallbackRemoteStateModify: options.onlyCallbackRemoteStateModify ?? false,
-        urlInterrupter: options.urlInterrupter ?? ((url) => url),
+        floatBarOptions: standardizeFloatBarOptions(join.floatBar),
+        userFonts: this.fonts,
+        pptParams: this.pptParams,
+        handToolKey: this.handToolKey,
+        fontFamily: this.fontFamily,
+        preloadDynamicPPT: this.preloadDynamicPPT,
+        useObservableState: this.useObservableState,
+        onlyCallbackRemoteStateModify: this.onlyCallbackRemoteStateModify,
+        urlInterrupter: this.urlInterrupter,
       },
       callbacks,
     );

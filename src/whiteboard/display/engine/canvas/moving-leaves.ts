@@ -37,6 +37,10 @@ export class MovingLeaves {
     this.afterLive = new Delayer(requestFrame);
   }
 
+  get isAtRest(): boolean {
+    return !this.live.size && (this.raft?.hasLanded ?? true);
+  }
+
   stillLeaves(area?: Rectangle): PaintedLeaf[] {
     return within(this.leaves(), area).filter((leaf) => !leaf.isLive);
   }

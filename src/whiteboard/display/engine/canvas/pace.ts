@@ -1,10 +1,18 @@
-/** Leaves that are painted into tiles in one frame, at first and at least. */
-const FIRST = 60;
-const LEAST = 24;
+interface Gait {
+  /** Leaves that are painted into tiles in one frame, at first and at least. */
+  first: number;
+  least: number;
+  /** Ms between two frames; longer ones were overloaded. */
+  frameMs: number;
+}
+
+/** Keeps up with the screen. */
+export const SMOOTH: Gait = { first: 60, least: 24, frameMs: 22 };
+/** While nothing moves, a sharp picture counts for more than a frame. Input is still answered soon. */
+export const HURRIED: Gait = { first: 600, least: 300, frameMs: 100 };
+
 const MOST = 4000;
 
-/** Ms between two frames that keep up with the screen; longer ones were overloaded. */
-const SMOOTH_MS = 22;
 /** Ms after which the frame before says nothing about this one. */
 const PAUSE_MS = 200;
 
@@ -13,15 +21,20 @@ const PAUSE_MS = 200;
  * any clock of ours: only the time between frames tells whether it was too much.
  */
 export class Pace {
-  private share = FIRST;
+  private share: number;
   private lastFrame = -Infinity;
+
+  constructor(private readonly gait: Gait) {
+    this.share = gait.first;
+  }
 
   /** To be called once in each frame that has something to paint. */
   next(now = performance.now()): number {
     const interval = now - this.lastFrame;
     this.lastFrame = now;
     if (interval > PAUSE_MS) return this.share;
-    this.share = interval > SMOOTH_MS ? Math.max(LEAST, this.share / 2) : Math.min(MOST, this.share * 1.2);
+    const { frameMs, least } = this.gait;
+    this.share = interval > frameMs ? Math.max(least, this.share / 2) : Math.min(MOST, this.share * 1.2);
     return this.share;
   }
 }

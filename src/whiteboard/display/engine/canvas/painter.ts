@@ -7,7 +7,7 @@ import { ShadowList } from '../tree/shadow-list';
 import type { Context2D } from './canvas-pool';
 import type { CanvasRendererClass } from './canvas-renderer';
 import { BULK, MovingLeaves } from './moving-leaves';
-import { Pace } from './pace';
+import { HURRIED, Pace, SMOOTH } from './pace';
 import { PaintedLeaf } from './painted-leaf';
 import { CanvasRenderMode } from './render-mode';
 import { TileGrid } from './tile-grid';
@@ -30,7 +30,11 @@ export class Painter {
   private readonly leaves: ShadowList<Leaf, PaintedLeaf>;
   private readonly grid: TileGrid;
   private readonly moving: MovingLeaves;
-  private readonly pace = new Pace();
+  private readonly smooth = new Pace(SMOOTH);
+  private readonly hurried = new Pace(HURRIED);
+  private isTransition = false;
+  /** All tiles in view were complete in the last frame. */
+  private isSharp = false;
   /** A tile that is begun while the zoom changes would never be used. */
   private isZooming = false;
   private context: ViewScreenContext;
@@ -78,6 +82,7 @@ export class Painter {
   }
 
   private updateCamera({ camera = this.camera, isTransition }: RenderFrame): void {
+    this.isTransition = isTransition;
     if (!isTransition) this.isZooming = false;
     else if (camera !== this.camera) this.isZooming = camera.scale !== this.camera.scale;
     this.camera = camera;
@@ -86,9 +91,11 @@ export class Painter {
   private paintTiles(vision: Rectangle, scale: number): void {
     const isHighQuality = this.options.renderMode === CanvasRenderMode.HighQuality;
     if (this.isZooming && !isHighQuality && !this.grid.isBlank(vision)) return;
-    const leaves = isHighQuality ? Infinity : this.pace.next();
+    const isAwaited = !this.isTransition && this.moving.isAtRest && !this.isSharp;
+    const leaves = isHighQuality ? Infinity : (isAwaited ? this.hurried : this.smooth).next();
     if (!this.grid.work(vision, scale, { leaves })) this.options.requestFrame();
-    if (this.grid.isComplete(vision, scale)) this.moving.dropLanded();
+    this.isSharp = this.grid.isComplete(vision, scale);
+    if (this.isSharp) this.moving.dropLanded();
   }
 
   private createLeaf(component: ComponentImplement): PaintedLeaf {

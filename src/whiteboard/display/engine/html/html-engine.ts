@@ -32,18 +32,30 @@ export interface HtmlRendererProps {
 
 type WillInterruptEvent = (screen: ScreenImplement, component: ComponentImplement, event: Event) => boolean;
 
+export interface CrowdProps {
+  components: readonly ComponentImplement[];
+  context: ViewScreenContext;
+  /** Layer pixels for a scene unit. */
+  scale: number;
+}
+
+/** Draws all components of a kind as one, when more than `above` are in view. */
+interface Crowd {
+  above: number;
+  render: ComponentType<CrowdProps>;
+}
+
 export type HtmlRenderer = ComponentType<HtmlRendererProps> & {
   isVisible?: IsVisible;
   /** Whether the component keeps an event for its own element. */
   willInterruptEvent?: boolean | WillInterruptEvent;
-  /** When more of them are in view, none is drawn. */
-  mostInView?: number;
+  crowd?: Crowd;
 };
 
 export interface DefinitionNode {
   readonly render: ComponentType<HtmlRendererProps>;
   readonly willInterruptEvent: WillInterruptEvent;
-  readonly mostInView: number;
+  readonly crowd: Crowd | undefined;
 }
 
 export interface HtmlEngineOptions {
@@ -82,8 +94,7 @@ export class HTMLRenderEngineImplement extends AbstractRenderEngine {
   ): <Renderer extends HtmlRenderer>(renderer: Renderer) => Renderer {
     assertBindable(definition, this.nodes);
     return (renderer) => {
-      const { mostInView = Infinity } = renderer;
-      const node = { render: renderer, willInterruptEvent: interruptionOf(renderer), mostInView };
+      const node = { render: renderer, willInterruptEvent: interruptionOf(renderer), crowd: renderer.crowd };
       this.nodes.set(definition.id, Object.freeze(node));
       definition.addEngine(this, renderer);
       return renderer;

@@ -69,18 +69,35 @@ const nodeOf = ({ component, node }: Item, { screen, context }: LayerProps, scal
   return <Node key={id} {...{ component, node, screen, context, scale }} {...place} />;
 };
 
+/** The kinds of which too many are in view for an element each. */
+function crowdsOf(items: readonly Item[]): Map<DefinitionNode, ComponentImplement[]> {
+  const kinds = new Map<DefinitionNode, ComponentImplement[]>();
+  for (const { node, component } of items)
+    if (kinds.has(node)) kinds.get(node)!.push(component);
+    else if (node.crowd) kinds.set(node, [component]);
+  return new Map([...kinds].filter(([{ crowd }, { length }]) => length > crowd!.above));
+}
+
 /** Page elements in one layer, which the camera moves as a whole. */
 export function HtmlLayer(props: LayerProps) {
-  const { engine, camera, items } = props;
+  const { engine, camera, items, context } = props;
+  const crowds = crowdsOf(items);
   const scale = (component: ComponentImplement, { scale: zoom }: CameraStateRecord) =>
     engine.fixedSize || component.absoluteCoordinates ? 1 : zoom;
   const draw = (isAbsolute: boolean) =>
     items
-      .filter(({ component }) => component.absoluteCoordinates === isAbsolute)
+      .filter(({ component, node }) => component.absoluteCoordinates === isAbsolute && !crowds.has(node))
       .map((item) => nodeOf(item, props, scale(item.component, camera)));
+  const drawCrowd = ([{ crowd }, components]: [DefinitionNode, ComponentImplement[]]) => {
+    const [Renderer, first] = [crowd!.render, components[0]!];
+    return <Renderer key={first.definition.id} {...{ components, context }} scale={scale(first, camera)} />;
+  };
   return (
     <div className={engine.className} style={{ ...engine.style, ...FILLING, zIndex: engine.orderIndex }}>
-      <div style={{ ...FILLING, transform: transformOf(props), transformOrigin: '0 0' }}>{draw(false)}</div>
+      <div style={{ ...FILLING, transform: transformOf(props), transformOrigin: '0 0' }}>
+        {draw(false)}
+        {[...crowds].map(drawCrowd)}
+      </div>
       {draw(true)}
     </div>
   );

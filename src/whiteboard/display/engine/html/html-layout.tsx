@@ -1,7 +1,7 @@
 import { useSyncExternalStore, type ComponentType } from 'react';
 import type { RenderFrame, RenderLayout, RenderLayoutOptions } from '../render-engine';
 import type { ComponentImplement } from '../tree/component';
-import type { DefinitionNode, HTMLRenderEngineImplement } from './html-engine';
+import type { HTMLRenderEngineImplement } from './html-engine';
 import { HtmlLayer } from './html-layer';
 import type { Item, LayerState } from './layer-state';
 import { SvgLayer } from './svg-layer';
@@ -67,15 +67,11 @@ export class HTMLRenderLayout implements RenderLayout {
 
   private collectItems(): Item[] {
     const items: Item[] = [];
-    const counts = new Map<DefinitionNode, number>();
     this.options.visions.forEach(({ value: component }) => {
       const node = this.engine.getDefinitionNode(component.definition);
-      if (!node) return;
-      items.push({ component, node });
-      counts.set(node, (counts.get(node) ?? 0) + 1);
+      if (node) items.push({ component, node });
     });
-    const shown = items.filter(({ node }) => counts.get(node)! <= node.mostInView);
-    return this.engine.isSVG ? shown.toSorted(byPaintOrder) : shown;
+    return this.engine.isSVG ? items.toSorted(byPaintOrder) : items;
   }
 }
 

@@ -4,6 +4,8 @@ import { RurorozirEventKind as Kind, type Point, type RurorozirEvent } from '../
 export interface EngineEvent extends RurorozirEvent {
   /** All fingers on the screen after a raw touch event, by their numbers. */
   touches?: ReadonlyMap<number, Point>;
+  /** Number of the finger that it tells of. */
+  finger?: number;
 }
 
 export enum PressPhase {

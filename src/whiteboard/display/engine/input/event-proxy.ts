@@ -2,6 +2,7 @@ import { DeviceType, RurorozirEventKind as Kind, type ComponentTarget, type Poin
 import { clamp } from '../geometry';
 import type { ScreenImplement } from '../screen/screen';
 import type { ComponentImplement } from '../tree/component';
+import { Attention } from './attention';
 import type { EngineEvent } from './engine-event';
 
 /** Pixels for the wheels that count in lines or pages. */
@@ -28,6 +29,9 @@ type PointerName = keyof typeof MOUSE_KINDS;
 /** Some browsers tell of composing only by this code. */
 const COMPOSING_KEY = 229;
 
+/** Ms after a pen's last event in which a touch is the hand that holds it. */
+const PEN_NEAR_MS = 400;
+
 /** Ms in which an element stays where it is. */
 const FRAME_MS = 16;
 const UNMEASURED = { left: 0, top: 0, zoom: 1, measuredAt: -Infinity };
@@ -49,8 +53,10 @@ export class EventProxyImplement {
   private binding: AbortController | undefined;
   /** The press that is followed over the whole page until its end. */
   private press: AbortController | undefined;
-  /** Of the mouse, when it began the press. */
-  private pressedButtons = 0;
+  /** The mouse or pen that began the press, as it last told of itself. No other contact counts meanwhile. */
+  private holder: PointerEvent | undefined;
+  private penSeenAt = -Infinity;
+  private readonly attention = new Attention();
   /** Keys that are down, by their codes. */
   private readonly keys = new Map<string, KeyboardEvent>();
 
@@ -72,7 +78,7 @@ export class EventProxyImplement {
   bind(element: HTMLElement | null): void {
     this.binding?.abort();
     this.press?.abort();
-    this.press = undefined;
+    this.press = this.holder = undefined;
     this.fingers.clear();
     this.element = element;
     this.corner = UNMEASURED;
@@ -82,6 +88,7 @@ export class EventProxyImplement {
     element.addEventListener('pointermove', this.onHover, { signal });
     element.addEventListener('pointerleave', this.onPointerLeave, { signal });
     element.addEventListener('wheel', this.onWheel, { signal, passive: false });
+    this.attention.watch(element, signal);
     window.addEventListener('keydown', this.onKey, { signal });
     window.addEventListener('keyup', this.onKey, { signal });
     window.addEventListener('blur', this.onBlur, { signal });
@@ -89,11 +96,33 @@ export class EventProxyImplement {
 
   private readonly onPointerDown = (event: PointerEvent) => {
     const isMainButton = event.pointerType !== 'mouse' || event.button === 0;
-    if (!isMainButton || this.isTaken(event)) return;
+    if (!isMainButton || this.isPalm(event) || this.isTaken(event)) return;
+    if (!this.isTouch(event)) this.takeOver(event);
     this.press ??= this.followPress();
-    this.pressedButtons = event.pointerType === 'mouse' ? event.buttons : 0;
     this.pushPointer(event);
   };
+
+  private isPalm(event: PointerEvent): boolean {
+    return (
+      this.isTouch(event) && (this.holder !== undefined || event.timeStamp - this.penSeenAt < PEN_NEAR_MS)
+    );
+  }
+
+  /** A hand often lies on the screen before its pen does. */
+  private takeOver(event: PointerEvent): void {
+    if (this.holder) this.pushPointer(this.holder, 'pointerup');
+    for (const [finger, pointOnScreen] of this.fingers) {
+      this.fingers.delete(finger);
+      const pointOnScene = this.screen.convertPointToScene(pointOnScreen.x, pointOnScreen.y);
+      const touches = new Map(this.fingers);
+      this.fire({ kind: Kind.TouchCancel, isOnScreen: true, pointOnScreen, pointOnScene, touches, finger });
+    }
+    this.holder = event;
+  }
+
+  private isOfPress({ pointerId }: PointerEvent): boolean {
+    return this.holder ? pointerId === this.holder.pointerId : this.fingers.has(pointerId);
+  }
 
   /** A press goes on outside the board. Capturing the pointer would take the clicks of the float bar. */
   private followPress(): AbortController {
@@ -107,14 +136,17 @@ export class EventProxyImplement {
 
   /** The browser hands over one event a frame, with all points of the pen in it. */
   private readonly onPressMove = (event: PointerEvent) => {
+    if (!this.isOfPress(event)) return;
     // A dialog or another window got to hear of the button's end.
-    if (this.pressedButtons && !event.buttons) return this.onPressEnd(event);
+    if (this.holder?.buttons && !event.buttons) return this.onPressEnd(event);
+    this.holder &&= event;
     const points = event.getCoalescedEvents?.() ?? [];
     for (const point of points.length ? points : [event]) this.pushPointer(point, 'pointermove');
   };
 
   private readonly onPressEnd = (event: PointerEvent) => {
-    if (this.isTouch(event) && !this.fingers.has(event.pointerId)) return;
+    if (!this.isOfPress(event)) return;
+    this.holder = undefined;
     this.pushPointer(event, event.type === 'pointercancel' ? 'pointercancel' : 'pointerup');
     if (this.fingers.size) return;
     this.press?.abort();
@@ -144,7 +176,8 @@ export class EventProxyImplement {
     // Enter and Escape belong to the word that is being composed.
     if (event.isComposing || event.keyCode === COMPOSING_KEY) return;
     if (event.type === 'keydown' && this.isForNewField()) return;
-    const isTaken = isForeignField(event.target, this.element!) || this.isTaken(event);
+    const isTaken =
+      !this.attention.isAtBoard || isForeignField(event.target, this.element!) || this.isTaken(event);
     // The end of a key belongs to whoever heard of its beginning.
     const isHeld = event.type === 'keyup' && this.keys.has(event.code);
     if (!isTaken || isHeld) this.pushKey(event);
@@ -191,13 +224,13 @@ export class EventProxyImplement {
   }
 
   private pushPointer(event: PointerEvent, type = event.type as PointerName): void {
+    if (event.pointerType === 'pen' && !this.isTouch(event)) this.penSeenAt = event.timeStamp;
     if (!this.isTouch(event)) return this.fire(this.positioned(event, MOUSE_KINDS[type]));
     const positioned = this.positioned(event, TOUCH_KINDS[type]);
-    if (type === 'pointermove' && !this.fingers.has(event.pointerId)) return;
     if (type === 'pointerdown' || type === 'pointermove')
       this.fingers.set(event.pointerId, positioned.pointOnScreen);
     else this.fingers.delete(event.pointerId);
-    this.fire({ ...positioned, touches: new Map(this.fingers) });
+    this.fire({ ...positioned, touches: new Map(this.fingers), finger: event.pointerId });
   }
 
   private positioned(event: MouseEvent, kind: Kind): EngineEvent {

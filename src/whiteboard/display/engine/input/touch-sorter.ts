@@ -17,18 +17,20 @@ export interface TouchSorterDelegate {
   onGroupComplete(): void;
 }
 
-type Stage = 'idle' | 'waiting' | 'drawing' | 'camera' | 'over';
+type Stage = 'idle' | 'waiting' | 'drawing' | 'leaning' | 'camera' | 'over';
 
 /**
  * Tells one finger that draws from two that move the camera.
  *
- *     idle --finger--> waiting --moves, rests or lifts--> drawing --lifts--> idle
+ *     idle --finger--> waiting --moves, rests or lifts--> drawing --lifts--> idle, or leaning on a palm
  *                         \--second finger--> camera --one lifts--> over --all lift--> idle
  */
 export class EventAndCameraSorter {
   private stage: Stage = 'idle';
   /** What the first finger did while it was waiting. */
   private held: EngineEvent[] = [];
+  /** The one that draws; others that come down meanwhile are the palm. */
+  private finger: number | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly delegate: TouchSorterDelegate) {}
@@ -49,12 +51,14 @@ export class EventAndCameraSorter {
   private start(event: EngineEvent): void {
     const count = event.touches?.size ?? 0;
     // A finger that was lost outside the page must not hold up the next one.
-    if (count === 1) this.wait(event);
+    if (count === 1 || this.stage === 'leaning') this.wait(event);
     else if (this.stage === 'waiting') this.beginCamera(event);
   }
 
   private wait(event: EngineEvent): void {
+    clearTimeout(this.timer);
     this.stage = 'waiting';
+    this.finger = event.finger;
     this.held = [event];
     this.timer = setTimeout(() => this.draw(), SORTING_MS);
   }
@@ -68,6 +72,7 @@ export class EventAndCameraSorter {
 
   private move(event: EngineEvent): void {
     if (this.stage === 'camera') this.delegate.onCameraMove(event);
+    else if (event.finger !== this.finger) return;
     else if (this.stage === 'drawing') this.pass(event);
     else if (this.stage === 'waiting') {
       this.held.push(event);
@@ -77,9 +82,7 @@ export class EventAndCameraSorter {
 
   private end(event: EngineEvent): void {
     const isLast = !event.touches?.size;
-    if (this.stage === 'waiting') this.draw();
-    // The finger that draws is the only one that counts; others are the palm.
-    if (this.stage === 'drawing' && isLast) this.pass(event);
+    if (event.finger === this.finger) this.endStroke(event);
     if (this.stage === 'camera') {
       this.stage = 'over';
       this.delegate.onCameraAfter();
@@ -87,6 +90,13 @@ export class EventAndCameraSorter {
     if (!isLast) return;
     this.stage = 'idle';
     this.delegate.onGroupComplete();
+  }
+
+  private endStroke(event: EngineEvent): void {
+    if (this.stage === 'waiting') this.draw();
+    if (this.stage !== 'drawing') return;
+    this.stage = 'leaning';
+    this.pass(event);
   }
 
   private draw(): void {

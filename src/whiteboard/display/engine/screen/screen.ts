@@ -115,6 +115,10 @@ export class ScreenImplement implements ScreenFace {
   get camera(): CameraStateRecord {
     return this._camera;
   }
+  /** Where a camera that glides will come to rest. */
+  get targetCamera(): CameraStateRecord {
+    return this.animation.target;
+  }
   get width(): number {
     return this.size.width;
   }

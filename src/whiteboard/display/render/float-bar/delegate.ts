@@ -1,8 +1,10 @@
 import { createContext } from 'react';
 import type { TextareaFormat } from '../../../contract';
+import type { FloatBarOptions } from './options';
 
 /** What the float bar does to a room. */
 export interface FloatBarDelegate {
+  readonly options: FloatBarOptions;
   delete(): void;
   duplicate(): void;
   lockImages(locked: boolean): void;

@@ -19,6 +19,15 @@ it.each([
   expect(cornerOf(placement, SCREEN)).toEqual(corner);
 });
 
+it.each([
+  ['moves aside', { originX: 0, originY: 0, width: 140, height: 300 }, { left: 148, top: 20 }],
+  ['goes beside its target', { originX: 0, originY: 0, width: 400, height: 60 }, { left: 44, top: 68 }],
+  ['stays where it is', { originX: 0, originY: 200, width: 400, height: 100 }, { left: 126, top: 20 }],
+])('the bar %s for a control at %j', (_what, cover, corner) => {
+  const placement = placementOf(ITEMS, { originX: 100, originY: 80, width: 100, height: 40 }, SCREEN);
+  expect(cornerOf(placement, SCREEN, [cover])).toEqual(corner);
+});
+
 it('shows the size that all texts share, and takes numbers only', () => {
   const text = (currentScale: number) => ({ currentScale, textSize: 16 });
   expect(commonFontSize([text(1.5), text(1.501)])).toBe(24);

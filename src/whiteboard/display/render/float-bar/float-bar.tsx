@@ -1,13 +1,15 @@
 import { observer } from 'mobx-react-lite';
-import { use, useState } from 'react';
+import { use, useState, type MouseEvent } from 'react';
 import type { FloatBarClass, FloatBarDescription } from '../../../contract';
 import { ImageShape, TextareaShape, type Editable } from '../../../sync/model/index';
 import type { NodeContext } from '../../engine/html/node-context';
 import { CNode } from '../../engine/index';
+import { coversAround } from './covers';
 import { FloatBarDelegateContext, type FloatBarDelegate } from './delegate';
 import { editItems, lockItem, textItems, type BarTools, type Item } from './items';
 import { useMovingState } from './moving-state';
 import { cornerOf, placementOf } from './placement';
+import { labelsAt } from './texts';
 
 interface BarProps extends FloatBarDescription {
   cnode: object;
@@ -27,14 +29,22 @@ function itemsFor(components: readonly object[], tools: BarTools): Item[] {
   ];
 }
 
+/** The keyboard stays with the text that is being typed; only the field for a size needs it. */
+function keepFocus(event: MouseEvent): void {
+  if (!(event.target instanceof HTMLInputElement)) event.preventDefault();
+}
+
 const Bar = observer(function Bar({ delegate, cnode, components, rectangle, screenSize }: BarProps) {
   const [menu, setMenu] = useState<string>();
+  const [element, setElement] = useState<HTMLElement | null>(null);
+  const labels = labelsAt(element);
   const { isMoving, maskHideFloatBarSometime } = useMovingState(rectangle);
   // Menus open to the side with more room.
   const opensDownwards = rectangle.originY < screenSize.height / 2;
   const toggleMenu = (name: string) => setMenu(menu === name ? undefined : name);
   const items = itemsFor(components, {
     delegate,
+    labels,
     menu,
     toggleMenu,
     opensDownwards,
@@ -43,7 +53,7 @@ const Bar = observer(function Bar({ delegate, cnode, components, rectangle, scre
   if (!items.length) return null;
   const placement = placementOf(items, rectangle, screenSize);
   const style = {
-    ...cornerOf(placement, screenSize),
+    ...cornerOf(placement, screenSize, isMoving ? [] : coversAround(element)),
     width: placement.boxWidth,
     height: placement.boxHeight,
     visibility: isMoving ? ('hidden' as const) : undefined,
@@ -51,10 +61,12 @@ const Bar = observer(function Bar({ delegate, cnode, components, rectangle, scre
   return (
     <CNode context={cnode as NodeContext}>
       <div
+        ref={setElement}
         className={`float-bar ${opensDownwards ? 'opens-downwards' : 'opens-upwards'}`}
         role="toolbar"
-        aria-label="Selection"
+        aria-label={labels.bar}
         style={style}
+        onMouseDown={keepFocus}
       >
         {items.map(({ key, width, height, content }) => (
           <div key={key} className="item" style={{ width, height }}>

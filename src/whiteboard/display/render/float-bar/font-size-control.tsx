@@ -1,10 +1,12 @@
 import { Check, ChevronDown, ChevronUp } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { fontSizeList, largerFontSize, parseFontSize, smallerFontSize } from './font-size';
+import type { BarLabels } from './texts';
 
 interface FontSizeControlProps {
   /** None when the texts have several. */
   size: number | undefined;
+  labels: BarLabels;
   opensDownwards: boolean;
   onCommit(size: number): void;
   /** Before the bar's own change of the text moves its edge. */
@@ -14,16 +16,22 @@ interface FontSizeControlProps {
 /** Pixels between the input and its menu. */
 const menuMargin = 12;
 
-export function FontSizeControl({ size, opensDownwards, onCommit, onStep }: FontSizeControlProps) {
+export function FontSizeControl({ size, labels, opensDownwards, onCommit, onStep }: FontSizeControlProps) {
   const [overrideFontSize, setOverride] = useState<string>();
   const [isFocusInput, setFocus] = useState(false);
   const [hoverIndex, setHover] = useState<number>();
+  const input = useRef<HTMLInputElement>(null);
+  /** What had the keyboard before the input. */
+  const typedInto = useRef<EventTarget>(null);
   const shown = overrideFontSize ?? size?.toString() ?? '';
   const number = parseFontSize(shown);
   const commit = (next: number | undefined) => {
     if (next !== undefined) onCommit(next);
     setOverride(undefined);
     setHover(undefined);
+    if (!isFocusInput) return;
+    if (typedInto.current instanceof HTMLTextAreaElement) typedInto.current.focus({ preventScroll: true });
+    input.current?.blur();
   };
   const step = (next: number | undefined) => {
     onStep();
@@ -43,26 +51,31 @@ export function FontSizeControl({ size, opensDownwards, onCommit, onStep }: Font
   return (
     <div className="font-size">
       <input
+        ref={input}
         className="font-size-input"
         type="text"
         inputMode="numeric"
-        aria-label="Font size"
+        aria-label={labels.fontSize}
         value={shown}
         onChange={(event) => setOverride(event.target.value)}
-        onFocus={() => setFocus(true)}
+        onFocus={({ relatedTarget }) => {
+          typedInto.current = relatedTarget;
+          setFocus(true);
+        }}
         onBlur={() => {
           setFocus(false);
           setOverride(undefined);
         }}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+          // It would be a new line in the text that gets the keyboard back.
+          event.preventDefault();
           commit(parseFontSize(shown));
-          event.currentTarget.blur();
         }}
       />
       <div className="font-size-buttons">
-        {arrow('Larger text', number === undefined ? undefined : largerFontSize(number), ChevronUp)}
-        {arrow('Smaller text', number === undefined ? undefined : smallerFontSize(number), ChevronDown)}
+        {arrow(labels.larger, number === undefined ? undefined : largerFontSize(number), ChevronUp)}
+        {arrow(labels.smaller, number === undefined ? undefined : smallerFontSize(number), ChevronDown)}
       </div>
       {isFocusInput && (
         <div
@@ -73,8 +86,6 @@ export function FontSizeControl({ size, opensDownwards, onCommit, onStep }: Font
               : { bottom: `calc(100% + ${menuMargin}px)` }
           }
           onMouseLeave={() => setHover(undefined)}
-          // The input must not lose the focus, and with it this menu, before the click arrives.
-          onMouseDown={(event) => event.preventDefault()}
         >
           {fontSizeList.map((listed, i) => (
             <button

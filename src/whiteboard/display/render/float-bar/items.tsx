@@ -18,6 +18,7 @@ import { FontColorControl } from './font-color-control';
 import { commonFontSize } from './font-size';
 import { FontSizeControl } from './font-size-control';
 import { LayerMenu } from './layer-menu';
+import type { BarLabels } from './texts';
 
 const BUTTON: Size = { width: 40, height: 40 };
 const FONT_SIZE: Size = { width: 60, height: 40 };
@@ -31,6 +32,7 @@ export interface Item extends Size {
 /** What the items need of their bar. */
 export interface BarTools {
   delegate: FloatBarDelegate;
+  labels: BarLabels;
   /** The menu that is open. */
   menu: string | undefined;
   toggleMenu(name: string): void;
@@ -55,25 +57,26 @@ const button = (key: string, Icon: LucideIcon, onClick: () => void, isActive = f
 });
 
 const STYLES = [
-  ['Bold', 'bold', Bold],
-  ['Italic', 'italic', Italic],
-  ['Underline', 'underline', Underline],
-  ['Strike through', 'lineThrough', Strikethrough],
+  ['bold', Bold],
+  ['italic', Italic],
+  ['underline', Underline],
+  ['lineThrough', Strikethrough],
 ] as const;
 
 /** A style counts as set when all texts have it. */
-function styleItems(texts: readonly TextareaShape[], delegate: FloatBarDelegate): Item[] {
-  return STYLES.map(([label, key, Icon]) => {
+function styleItems(texts: readonly TextareaShape[], { delegate, labels }: BarTools): Item[] {
+  return STYLES.map(([key, Icon]) => {
     const isSet = texts.every(({ format }) => format[key]);
-    return button(label, Icon, () => delegate.updateTextareaFormat({ [key]: !isSet }), isSet);
+    return button(labels[key], Icon, () => delegate.updateTextareaFormat({ [key]: !isSet }), isSet);
   });
 }
 
 export function textItems(texts: readonly TextareaShape[], tools: BarTools): Item[] {
-  const { delegate, menu, toggleMenu, opensDownwards } = tools;
+  const { delegate, labels, menu, toggleMenu, opensDownwards } = tools;
   const size = (
     <FontSizeControl
       size={commonFontSize(texts)}
+      labels={labels}
       opensDownwards={opensDownwards}
       onStep={tools.maskHideFloatBarSometime}
       onCommit={(fontSize) => delegate.updateTextareaFontSize(fontSize)}
@@ -81,6 +84,8 @@ export function textItems(texts: readonly TextareaShape[], tools: BarTools): Ite
   );
   const color = (
     <FontColorControl
+      label={labels.color}
+      colors={delegate.options.colors}
       color={texts[0]!.format.color}
       isOpen={menu === 'colors'}
       onToggle={() => toggleMenu('colors')}
@@ -92,29 +97,29 @@ export function textItems(texts: readonly TextareaShape[], tools: BarTools): Ite
   );
   return [
     { ...FONT_SIZE, key: 'Font size', content: size },
-    ...styleItems(texts, delegate),
+    ...styleItems(texts, tools),
     { ...BUTTON, key: 'Text colour', content: color },
   ];
 }
 
-export function lockItem(images: readonly ImageShape[], { delegate }: BarTools): Item {
+export function lockItem(images: readonly ImageShape[], { delegate, labels }: BarTools): Item {
   const isLocked = images.some((image) => image.locked);
-  const [label, Icon] = isLocked ? (['Unlock', LockOpen] as const) : (['Lock', Lock] as const);
+  const [label, Icon] = isLocked ? ([labels.unlock, LockOpen] as const) : ([labels.lock, Lock] as const);
   return button(label, Icon, () => delegate.lockImages(!isLocked), isLocked);
 }
 
-export function editItems({ delegate, menu, toggleMenu }: BarTools): Item[] {
+export function editItems({ delegate, labels, menu, toggleMenu }: BarTools): Item[] {
   const isOpen = menu === 'layers';
-  const layers = button('Order', Layers2, () => toggleMenu('layers'), isOpen);
+  const layers = button(labels.order, Layers2, () => toggleMenu('layers'), isOpen);
   const content = (
     <>
       {layers.content}
-      {isOpen && <LayerMenu delegate={delegate} onDone={() => toggleMenu('layers')} />}
+      {isOpen && <LayerMenu {...{ delegate, labels }} onDone={() => toggleMenu('layers')} />}
     </>
   );
   return [
     { ...layers, content },
-    button('Duplicate', Copy, () => delegate.duplicate()),
-    button('Delete', Trash2, () => delegate.delete()),
+    button(labels.duplicate, Copy, () => delegate.duplicate()),
+    button(labels.delete, Trash2, () => delegate.delete()),
   ];
 }

@@ -1,10 +1,17 @@
 import { BringToFront, SendToBack } from 'lucide-react';
 import type { FloatBarDelegate } from './delegate';
+import type { BarLabels } from './texts';
 
-export function LayerMenu({ delegate, onDone }: { delegate: FloatBarDelegate; onDone: () => void }) {
+interface LayerMenuProps {
+  delegate: FloatBarDelegate;
+  labels: BarLabels;
+  onDone(): void;
+}
+
+export function LayerMenu({ delegate, labels, onDone }: LayerMenuProps) {
   const entries = [
-    ['Bring to front', BringToFront, () => delegate.moveSelectedComponentsToTop()],
-    ['Send to back', SendToBack, () => delegate.moveSelectedComponentsToBottom()],
+    [labels.toFront, BringToFront, () => delegate.moveSelectedComponentsToTop()],
+    [labels.toBack, SendToBack, () => delegate.moveSelectedComponentsToBottom()],
   ] as const;
   return (
     <div className="image-layer-menu">

@@ -1,5 +1,5 @@
-import type { CSSProperties } from 'react';
 import type { Rectangle, Size } from '../../../contract';
+import { grownBy, overlaps } from '../../engine/geometry';
 
 export enum FloatBarPosition {
   Top,
@@ -12,6 +12,14 @@ export enum FloatBarPosition {
 /** Pixels inside the bar's edge, and between it and what it belongs to. */
 const BarPadding = { left: 4, right: 4, top: 4, bottom: 4 };
 const BarMargin = { left: 12, right: 12, top: 12, bottom: 12 };
+
+/** Pixels between the bar and a control of the application. */
+const COVER_MARGIN = 8;
+
+interface Corner {
+  left: number;
+  top: number;
+}
 
 export interface Placement extends Size {
   boxWidth: number;
@@ -46,11 +54,30 @@ export function placementOf(items: readonly Size[], target: Rectangle, screen: S
 const within = (value: number, size: number, room: number): number =>
   Math.max(0, Math.min(value, room - size));
 
-/** The bar's corner; it never leaves the screen. */
-export function cornerOf(placement: Placement, screen: Size): CSSProperties {
+/** The nearest place that nothing covers; if possible, one that leaves the target free too. */
+function clearOf(covers: readonly Rectangle[], wanted: Corner, placement: Placement, screen: Size): Corner {
+  const { boxWidth: width, boxHeight: height, left, right, top, bottom } = placement;
+  const isClearOf = (areas: readonly Rectangle[]) => (corner: Corner) =>
+    !areas.some((area) => overlaps(area, { originX: corner.left, originY: corner.top, width, height }));
+  if (isClearOf(covers)(wanted)) return wanted;
+  const areas = [...covers, { originX: left, originY: top, width: right - left, height: bottom - top }];
+  const around = areas.map((area) => grownBy(area, COVER_MARGIN));
+  const lefts = [wanted.left, ...around.flatMap((area) => [area.originX - width, area.originX + area.width])];
+  const tops = [wanted.top, ...around.flatMap((area) => [area.originY - height, area.originY + area.height])];
+  const wayTo = (corner: Corner) => Math.hypot(corner.left - wanted.left, corner.top - wanted.top);
+  const corners = lefts
+    .flatMap((x) =>
+      tops.map((y) => ({ left: within(x, width, screen.width), top: within(y, height, screen.height) })),
+    )
+    .toSorted((a, b) => wayTo(a) - wayTo(b));
+  return corners.find(isClearOf(areas)) ?? corners.find(isClearOf(covers)) ?? wanted;
+}
+
+/** The bar's corner; it never leaves the screen, and keeps clear of what covers it. */
+export function cornerOf(placement: Placement, screen: Size, covers: readonly Rectangle[] = []): Corner {
   const { boxWidth, boxHeight, left, right, top, bottom, position } = placement;
   const middle = { left: (left + right - boxWidth) / 2, top: (top + bottom - boxHeight) / 2 };
-  const corners: Record<FloatBarPosition, { left: number; top: number }> = {
+  const corners: Record<FloatBarPosition, Corner> = {
     [FloatBarPosition.Top]: { ...middle, top: top - BarMargin.bottom - boxHeight },
     [FloatBarPosition.Bottom]: { ...middle, top: bottom + BarMargin.top },
     [FloatBarPosition.Left]: { ...middle, left: left - BarMargin.right - boxWidth },
@@ -58,8 +85,9 @@ export function cornerOf(placement: Placement, screen: Size): CSSProperties {
     [FloatBarPosition.Center]: middle,
   };
   const corner = corners[position];
-  return {
+  const wanted = {
     left: within(corner.left, boxWidth, screen.width),
     top: within(corner.top, boxHeight, screen.height),
   };
+  return clearOf(covers, wanted, placement, screen);
 }

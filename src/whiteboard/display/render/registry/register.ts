@@ -166,9 +166,9 @@ function bind(
 
 /** Draws again whenever something changes that the renderer read of the model. */
 export function observed(renderer: HtmlRenderer): HtmlRenderer {
-  const { isVisible, willInterruptEvent, mostInView } = renderer;
+  const { isVisible, willInterruptEvent, crowd } = renderer;
   const component: HtmlRenderer = observer(renderer as FunctionComponent<HtmlRendererProps>);
-  return Object.assign(component, { isVisible, willInterruptEvent, mostInView });
+  return Object.assign(component, { isVisible, willInterruptEvent, crowd });
 }
 
 export const register = new RegisterImplement();

@@ -2,9 +2,17 @@ import type { BezierCurvePainterFace, Point } from '../../../contract';
 
 /** The pointer's own track of the stroke that this member is drawing, before curves are fitted to it. */
 export class BezierCurvePainter implements BezierCurvePainterFace {
-  /** What is drawn of a stroke always ends at the pointer, so a resting pen has nothing to catch up on. */
-  readonly maxExtraSteups = 0;
   private stroke: { identifier: string; points: Point[] } | undefined;
+
+  constructor(private readonly ratios: readonly number[]) {}
+
+  /**
+   * A resting pen takes one step for each ratio. The shape counts them; the ink doesn't wait for them,
+   * since a teacher writes best with ink that ends at the pointer.
+   */
+  get maxExtraSteups(): number {
+    return this.ratios.length;
+  }
 
   /** None for a stroke that is finished, or somebody else's. */
   pointsOf(identifier: string): readonly Point[] | undefined {

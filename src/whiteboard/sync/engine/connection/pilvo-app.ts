@@ -10,6 +10,8 @@ export interface PilvoAppOptions {
   clientVersion: string;
   /** Where to ask for the service's regions, to be tried in turn. */
   hosts: readonly string[];
+  /** Asked when none of those answers. */
+  shuntApiHosts?: readonly string[];
   netState: NetState;
   enableAnimationFrame: boolean;
   reconnectionOptions?: ReconnectionOptions;
@@ -39,9 +41,16 @@ export class PilvoApp {
   }
 
   private async socketAddressesOf(region: string): Promise<readonly string[]> {
-    const { appIdentifier, hosts, urlInterrupter, configsInterrupter, onSetupFailed } = this.options;
+    const {
+      appIdentifier,
+      hosts,
+      shuntApiHosts = [],
+      urlInterrupter,
+      configsInterrupter,
+      onSetupFailed,
+    } = this.options;
     try {
-      const fetched = await getPilvoAppConfigs(appIdentifier, hosts, urlInterrupter);
+      const fetched = await getPilvoAppConfigs(appIdentifier, [...hosts, ...shuntApiHosts], urlInterrupter);
       const configs = configsInterrupter?.(fetched) ?? fetched;
       const found = configs.regions[region] ?? configs.regions[configs.default];
       if (!found?.ws.length) throw new Error(`no whiteboard service for region ${region}`);

@@ -29,7 +29,9 @@ async function lesson() {
     // The regions of an application are asked for once: each test's service counts as another one.
     appIdentifier: `local/${host.settings.port}`,
     clientVersion: '1',
-    hosts: [address],
+    // Nobody listens there.
+    hosts: ['http://127.0.0.1:9'],
+    shuntApiHosts: [address],
     netState: new NetState(),
     enableAnimationFrame: true,
     reconnectionOptions: { firstDelay: 50, maxDelay: 100, giveUpAfter: 1000 },
@@ -63,6 +65,14 @@ async function lesson() {
 const strokes = (board: Board) => board.current.components.map((c) => (c as Stroke).points.length);
 
 describe('a live room', () => {
+  it('fetches the whole board again when it is sent a part that it cannot take', async () => {
+    const { join, stage } = await lesson();
+    const onReconnected = vi.fn<Heard<'onReconnected'>>();
+    await join('ann', { onReconnected });
+    await stage('push', { user: 'ann', message: { t: 'scopes', slices: [{}] } });
+    await vi.waitFor(() => expect(onReconnected).toHaveBeenCalledOnce(), 5000);
+  });
+
   it('shows the same board to everybody, also to who joins later', async () => {
     const { join, enter } = await lesson();
     const onEventFire = vi.fn<Heard<'onEventFire'>>();

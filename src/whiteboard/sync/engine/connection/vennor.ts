@@ -1,4 +1,4 @@
-import type { BoardFrame } from '../../../../wire/board';
+import type { BoardFrame, Json } from '../../../../wire/board';
 import type { ImagePhase, LibraryNode, Slice, Trigger } from '../../../contract';
 import { EventPhase } from '../context';
 import { asError } from '../errors';
@@ -188,10 +188,13 @@ export class VennorImplement {
 
   private async openSession(options: VennorConnectOptions) {
     const { logger, userPayload, clientVersion, netState, reconnectionOptions, callbacks } = this.options;
-    const libraryNode = await this.options.libraryNodeFetcher();
+    const [libraryNode, addresses] = await Promise.all([
+      this.options.libraryNodeFetcher(),
+      this.options.addressesOf(options.region),
+    ]);
     const connected = await WebSocketSession.connect({
       logger,
-      addresses: await this.options.addressesOf(options.region),
+      addresses,
       uuid: options.uuid,
       roomToken: options.roomToken,
       userPayload,
@@ -202,6 +205,7 @@ export class VennorImplement {
       reconnectionOptions,
       callbacks: {
         onReceivedActionFrame: (frame) => this.receiveActionFrame(frame),
+        onReceivedScopeSlices: (slices) => this.receiveScopeSlices(slices),
         onWritten: (answer) => this.authorState.receivedAnswer(answer),
         onSnapshotWanted: (f) => this.vennorSession?.snapshotWanted(f),
         onBeginReconnect: (error) => this.beginReconnect(error),
@@ -236,7 +240,7 @@ export class VennorImplement {
   private buildVennorSession({ connection, snapshot, actionFrames }: Connected): void {
     this.destroySession();
     const { logger, enableAnimationFrame } = this.options;
-    const session = new VennorSession({
+    const session: VennorSession = new VennorSession({
       logger,
       connection,
       library: getLibraryWithClass(this.socketSession!.libraryNode.libraryClass),
@@ -245,7 +249,12 @@ export class VennorImplement {
       enableAnimationFrame,
       originalVennorSession: this.originalSession,
       timeDelay: this.delay,
-      callbacks: this.sessionCallbacks((action) => connection.sendActionFrame(action)),
+      callbacks: {
+        ...this.sessionCallbacks((action) => connection.sendActionFrame(action)),
+        onPhaseChanged: (phase) => {
+          if (session === this.vennorSession) this.options.callbacks.onImagePhaseChanged?.(phase);
+        },
+      },
     });
     this.originalSession = undefined;
     this.vennorSession = session;
@@ -262,7 +271,6 @@ export class VennorImplement {
   private sessionCallbacks(send: (action: GeneratedAction) => void): VennorSessionCallbacks {
     const { callbacks, logger } = this.options;
     return {
-      onPhaseChanged: callbacks.onImagePhaseChanged,
       onReceivedRttReport: callbacks.onReceivedRttReport,
       onIllusionQueueLengthChanged: callbacks.onIllusionQueueLengthChanged,
       onCatchErrorWhenAppendFrame:
@@ -313,6 +321,15 @@ export class VennorImplement {
       this.vennorSession.receivedActionFramePicker(picker);
     } catch (error) {
       this.options.logger.error(`found error when receive action frame: ${asError(error).message}`);
+      this.socketSession?.reconnectWithError(asError(error));
+    }
+  }
+
+  private receiveScopeSlices(slices: readonly Json[]): void {
+    try {
+      this.vennorSession?.receivedScopeSlices(slices);
+    } catch (error) {
+      this.options.logger.error(`found error when receive scope slices: ${asError(error).message}`);
       this.socketSession?.reconnectWithError(asError(error));
     }
   }

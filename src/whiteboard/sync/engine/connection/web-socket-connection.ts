@@ -1,5 +1,11 @@
 import { webSocketClass } from '../../../../base/web-socket';
-import type { BoardClientMessage, BoardFrame, BoardServiceMessage, BoardSlice } from '../../../../wire/board';
+import type {
+  BoardClientMessage,
+  BoardFrame,
+  BoardServiceMessage,
+  BoardSlice,
+  Json,
+} from '../../../../wire/board';
 import type { GeneratedAction } from '../image';
 import { Delayer } from '../timing';
 
@@ -9,6 +15,7 @@ export type Written = Extract<BoardServiceMessage, { t: 'written' }>;
 
 export interface ConnectionListeners {
   onFrame(frame: BoardFrame): void;
+  onScopeSlices(slices: readonly Json[]): void;
   onWritten(answer: Written): void;
   onSnapshotWanted(f: number): void;
   onSlice(slice: BoardSlice): void;
@@ -130,6 +137,7 @@ export class WebSocketConnection {
     this.silence.refreshAndInvokeAfterInterval(SILENCE_MS);
     if (message.t === 'f') this.listeners.onFrame(message);
     else if (message.t === 'ping') this.send(JSON.stringify({ t: 'pong', i: message.i }));
+    else if (message.t === 'scopes') this.listeners.onScopeSlices(message.slices);
     else if (message.t === 'written') this.listeners.onWritten(message);
     else if (message.t === 'snap?') this.listeners.onSnapshotWanted(message.f);
     else if (message.t === 'slice') this.listeners.onSlice(message.slice);

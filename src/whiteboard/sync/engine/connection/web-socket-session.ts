@@ -37,6 +37,7 @@ export interface Connected {
 
 interface WebSocketSessionCallbacks {
   onReceivedActionFrame(frame: BoardFrame): void;
+  onReceivedScopeSlices(slices: readonly Json[]): void;
   onWritten(answer: Written): void;
   onSnapshotWanted(f: number): void;
   onBeginReconnect(error: Error): void;
@@ -119,6 +120,7 @@ export class WebSocketSession {
     const { callbacks } = this.options;
     return {
       onFrame: callbacks.onReceivedActionFrame,
+      onScopeSlices: callbacks.onReceivedScopeSlices,
       onWritten: callbacks.onWritten,
       onSnapshotWanted: callbacks.onSnapshotWanted,
       onSlice: (slice) => this.updateSlice(slice),

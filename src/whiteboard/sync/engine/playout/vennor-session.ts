@@ -1,4 +1,4 @@
-import type { BoardFrame } from '../../../../wire/board';
+import type { BoardFrame, Json } from '../../../../wire/board';
 import type { LoggerFace } from '../../../contract';
 import type { WebSocketConnection } from '../connection/web-socket-connection';
 import { Image, type GeneratedAction, type ImageCallbacks, type SnapshotFrame } from '../image';
@@ -101,6 +101,10 @@ export class VennorSession {
     this.frameIds.assertReceivedFrameId(frame.frameId);
     this.reportRoundTrip(frame.frameBuffer);
     this.buffer.pushFrames([frame]);
+  }
+
+  receivedScopeSlices(slices: readonly Json[]): void {
+    this.image.appendScopeSlices(slices);
   }
 
   /** Runs something as soon as frame `f` is applied. */

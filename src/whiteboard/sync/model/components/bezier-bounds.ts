@@ -36,15 +36,18 @@ function turns([a, b, c, d]: Controls): number[] {
 }
 
 function extremes(controls: Controls): number[] {
+  const [a, b, c, d] = controls;
+  // Most curves don't turn, and a latecomer runs through tens of thousands.
+  if ((b - a) * (b - d) <= 0 && (c - a) * (c - d) <= 0) return [d];
   const inside = turns(controls).filter((t) => t > 0 && t < 1);
-  return [controls[3], ...inside.map((t) => valueAt(controls, t))];
+  return [d, ...inside.map((t) => valueAt(controls, t))];
 }
 
 /** The boundary grown by a curve that begins at `start`. Its control points may lie far outside. */
 export function withCurve(boundary: Boundary, start: Point, curve: BezierCurveRecord): Boundary {
-  const points = [start, curve.point1, curve.point2, curve.point3] as const;
-  const xs = extremes(points.map((point) => point.x) as unknown as Controls);
-  const ys = extremes(points.map((point) => point.y) as unknown as Controls);
+  const { point1, point2, point3 } = curve;
+  const xs = extremes([start.x, point1.x, point2.x, point3.x]);
+  const ys = extremes([start.y, point1.y, point2.y, point3.y]);
   return {
     left: Math.min(boundary.left, ...xs),
     top: Math.min(boundary.top, ...ys),

@@ -25,6 +25,7 @@ import {
 import {
   CallbacksImplement,
   EnginesHub,
+  EraserRadiusCursor,
   PluginManager,
   StateProxy,
   ViewsHub,
@@ -85,6 +86,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
   readonly useObservableState: boolean;
   readonly logger: Logger;
   protected readonly cameraObserver = new CameraObserver();
+  protected readonly eraserRadiusCursor: EraserRadiusCursor;
   protected readonly invisiblePluginNode: InvisiblePluginNode;
   protected readonly vennorEvents: VennorEvents;
   protected libraryNode: LibraryNode | undefined;
@@ -102,6 +104,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     this.logger = logger;
     this.useObservableState = useObservableState;
     this.callbacks = new CallbacksImplement(callbacks);
+    this.eraserRadiusCursor = new EraserRadiusCursor(logger);
     this.invisiblePluginNode = new InvisiblePluginNode(this, logger, invisiblePlugins);
     this.vennorEvents = new VennorEvents(logger);
     this.mainViewState = new StateProxy<ViewStateOptions, ViewImplement>({ disableCameraTransform });
@@ -194,6 +197,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     if (this.isDisposed) return;
     this.isDisposed = true;
     this.viewsHub?.forEach((view) => view.release());
+    this.eraserRadiusCursor.release();
     this.invisiblePluginNode.dispose();
     this.vennorEvents.dispose();
     this.cameraObserver.dispose();

@@ -9,7 +9,10 @@ it('ends a quick drag where the pointer lets go', () => {
     getCurrentApplianceName: () => ApplianceNames.rectangle,
     getTargetsMap: () => undefined,
   };
-  const channel = new MouseEventChannel(delegate, (kind, { x }) => void received.push(`${kind} ${x}`));
+  const channel = new MouseEventChannel(
+    delegate,
+    (kind, _radius, { x }) => void received.push(`${kind} ${x}`),
+  );
   const push = (kind: Kind, x: number) => {
     const point = { x, y: 0 };
     channel.onEvent({ kind, isOnScreen: true, pointOnScreen: point, pointOnScene: point });

@@ -2,6 +2,7 @@ import {
   ApplianceNames,
   RurorozirEventKind as Kind,
   type ModelMouseEvent,
+  type Point,
   type RurorozirEvent,
   type ScreenFace,
 } from '../../../contract';
@@ -29,7 +30,13 @@ export interface MouseEventDelegate {
   getTargetsMap(event: RurorozirEvent): Record<string, string> | undefined;
 }
 
-type Receive = (kind: MouseEventKind, event: ModelMouseEvent) => void;
+/** `eraserRadius` is in pixels of the screen, and 0 unless the eraser is pressed. */
+export type ReceiveMouseEvent = (
+  kind: MouseEventKind,
+  eraserRadius: number,
+  mouseEvent: ModelMouseEvent,
+  rurorozirEvent: RurorozirEvent,
+) => void;
 
 const KINDS: Partial<Record<Kind, MouseEventKind>> = {
   [Kind.MouseDown]: MouseEventKind.Down,
@@ -51,15 +58,26 @@ function kindOf({ kind }: RurorozirEvent): MouseEventKind {
 const isSameList = (a: readonly string[], b: readonly string[]): boolean =>
   a.length === b.length && a.every((id, i) => id === b[i]);
 
+/** Points on the way, none further than `step` from the next; the last one is `to`. */
+function pointsBetween(from: Point, to: Point, step: number): Point[] {
+  const count = Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / step) || 1;
+  return Array.from({ length: count }, (_, i) => ({
+    x: from.x + ((to.x - from.x) * (i + 1)) / count,
+    y: from.y + ((to.y - from.y) * (i + 1)) / count,
+  }));
+}
+
 /** Turns a screen's events into the model's, with what was hit on this screen. */
 export class MouseEventChannel implements EventsOutput {
   private readonly hoverInvoker = new UnderclockingInvoker(HoverMouseEventLimitTimeInterval);
   private latestHitTestIdentifies: readonly string[] = [];
   private isPressed = false;
+  /** On the screen, while it is pressed. */
+  private eraserPoint: Point | undefined;
 
   constructor(
     private readonly delegate: MouseEventDelegate,
-    private readonly onReceviedMouseEvent: Receive,
+    private readonly onReceviedMouseEvent: ReceiveMouseEvent,
     /** A pressed pen leaves out no point of its way. */
     private readonly keepsEveryPoint = false,
   ) {}
@@ -76,7 +94,11 @@ export class MouseEventChannel implements EventsOutput {
     const screen = this.delegate.getWritableScreen();
     if (!screen) return;
     this.setPressed(kind);
-    const mouseEvent = this.mouseEventOf(event, screen);
+    const tool = this.delegate.getCurrentApplianceName();
+    const radius = hitRadius(event.kind, tool, this.isPressed);
+    const isErasing = tool === ApplianceNames.eraser && this.isPressed;
+    const mouseEvent = this.mouseEventOf(event, screen, tool, radius);
+    this.eraserPoint = isErasing ? event.pointOnScreen : undefined;
     const { hitTestIdentifies = [] } = mouseEvent;
     const isThinned =
       event.kind === Kind.MouseMove &&
@@ -84,7 +106,7 @@ export class MouseEventChannel implements EventsOutput {
       !(this.keepsEveryPoint && this.isPressed) &&
       isSameList(hitTestIdentifies, this.latestHitTestIdentifies);
     this.latestHitTestIdentifies = hitTestIdentifies;
-    const deliver = (): void => this.onReceviedMouseEvent(kind, mouseEvent);
+    const deliver = (): void => this.onReceviedMouseEvent(kind, isErasing ? radius : 0, mouseEvent, event);
     if (isThinned) return this.hoverInvoker.invoke(deliver);
     // What is drawn or dragged ends where the pointer lets go.
     if (kind === MouseEventKind.Up) this.hoverInvoker.flush();
@@ -95,21 +117,27 @@ export class MouseEventChannel implements EventsOutput {
   private setPressed(kind: MouseEventKind): void {
     if (kind !== MouseEventKind.Down && kind !== MouseEventKind.Up) return;
     this.isPressed = kind === MouseEventKind.Down;
+    this.eraserPoint = undefined;
     this.hoverInvoker.limitDuration = this.isPressed
       ? MaxMouseEventLimitTimeInterval
       : HoverMouseEventLimitTimeInterval;
   }
 
   /** Only these two tools care what lies under the pointer, and finding it takes its time. */
-  private mouseEventOf(event: RurorozirEvent, screen: ScreenFace): ModelMouseEvent {
-    const { kind, pointOnScene, pointOnScreen } = event;
-    const tool = this.delegate.getCurrentApplianceName();
+  private mouseEventOf(
+    event: RurorozirEvent,
+    screen: ScreenFace,
+    tool: ApplianceNames,
+    radius: number,
+  ): ModelMouseEvent {
+    const { pointOnScene, pointOnScreen } = event;
     if (tool !== ApplianceNames.selector && tool !== ApplianceNames.eraser) return pointOnScene;
-    const { x, y } = pointOnScreen;
-    const hits = screen.hitTest(x, y, hitRadius(kind, tool, this.isPressed));
+    // A quick eraser passes most lines between two events.
+    const way = pointsBetween(this.eraserPoint ?? pointOnScreen, pointOnScreen, radius);
+    const hits = way.flatMap(({ x, y }) => screen.hitTest(x, y, radius));
     return {
       ...pointOnScene,
-      hitTestIdentifies: hits.map(({ id }) => id),
+      hitTestIdentifies: [...new Set(hits.map(({ id }) => id))],
       targetsMap: this.delegate.getTargetsMap(event),
     };
   }

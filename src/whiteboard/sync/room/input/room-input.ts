@@ -10,11 +10,16 @@ import {
   type Trigger,
   type ViewFace,
 } from '../../../contract';
-import type { ViewsHub } from '../../../display/index';
+import type { EraserRadiusCursor, ViewsHub } from '../../../display/index';
 import { BezierPencilAppliance } from '../pencil/bezier-pencil-appliance';
 import { CustomInputImplement } from './custom-input';
 import { EventsChannel, InputRoute, type EventsInput } from './events-channel';
-import { MouseEventChannel, MouseEventKind, type MouseEventDelegate } from './mouse-event-channel';
+import {
+  MouseEventChannel,
+  MouseEventKind,
+  type MouseEventDelegate,
+  type ReceiveMouseEvent,
+} from './mouse-event-channel';
 import type { PencilOptions } from './pencil-options';
 import { ViewStateObserver } from './view-state-observer';
 
@@ -26,6 +31,7 @@ export interface RoomInputOptions {
   cameraObserver: { readonly cameraState: CameraStateRecord };
   pencilOptions: PencilOptions;
   bezierCurvePainter: BezierCurvePainterFace | null;
+  eraserRadiusCursor: EraserRadiusCursor;
   convertPointToScene(x: number, y: number): Point;
   onKeyPressed(event: RurorozirEvent): void;
   onReceivedHandMouseEvent(event: RurorozirEvent): void;
@@ -38,6 +44,9 @@ const PENCIL_KINDS: Record<MouseEventKind, Kind> = {
   [MouseEventKind.Up]: Kind.MouseUp,
   [MouseEventKind.Leave]: Kind.MouseLeave,
 };
+
+const pencilKindOf = (kind: MouseEventKind, source: RurorozirEvent): Kind =>
+  source.kind === Kind.SortedTouchCancel ? source.kind : PENCIL_KINDS[kind];
 
 /**
  * Carries the pointer and the keys of a room's views into its model:
@@ -68,7 +77,8 @@ export class RoomInput {
       canWrite,
     );
     const pencil = this.createChannel(
-      (kind, event) => this.bezierPencilAppliance.pushRurorozirMouseEvent(PENCIL_KINDS[kind], event),
+      (kind, event, source) =>
+        this.bezierPencilAppliance.pushRurorozirMouseEvent(pencilKindOf(kind, source), event),
       true,
     );
     const others = this.createChannel((kind, event) => this.callModel(kind, event));
@@ -143,18 +153,19 @@ export class RoomInput {
   }
 
   private createChannel(
-    handle: (kind: MouseEventKind, event: ModelMouseEvent) => Commit | null,
+    handle: (kind: MouseEventKind, event: ModelMouseEvent, source: RurorozirEvent) => Commit | null,
     keepsEveryPoint = false,
   ): MouseEventChannel {
-    const { viewsHub } = this.options;
+    const { viewsHub, eraserRadiusCursor } = this.options;
     const delegate: MouseEventDelegate = {
       getWritableScreen: () => viewsHub.writableView?.screen,
       getCurrentApplianceName: () => this.tool,
       getTargetsMap: (event) => viewsHub.writableView?.getTargetsMap(event),
     };
-    const receive = (kind: MouseEventKind, event: ModelMouseEvent): void => {
-      if (this.options.canWrite()) this.commit(handle(kind, event));
-      else if (kind === MouseEventKind.Up) this.heldUp = () => handle(kind, event);
+    const receive: ReceiveMouseEvent = (kind, eraserRadius, event, source) => {
+      eraserRadiusCursor.update(viewsHub.writableView?.divElement, source.pointOnScreen, eraserRadius);
+      if (this.options.canWrite()) this.commit(handle(kind, event, source));
+      else if (kind === MouseEventKind.Up) this.heldUp = () => handle(kind, event, source);
     };
     return new MouseEventChannel(delegate, receive, keepsEveryPoint);
   }

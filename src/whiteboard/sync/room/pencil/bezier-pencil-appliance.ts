@@ -61,7 +61,7 @@ export class BezierPencilAppliance {
       case Kind.MouseUp:
       case Kind.SortedTouchEnd:
       case Kind.SortedTouchCancel:
-        return this.up(event);
+        return this.up(event, kind === Kind.SortedTouchCancel);
       case Kind.MouseLeave:
         return this.paintingShape ? null : this.model.onMouseLeave(event);
       default:
@@ -83,6 +83,7 @@ export class BezierPencilAppliance {
       this.extraSteups = 0;
       this.curveStartIndex = 0;
       this.startDirection = undefined;
+      this.addPoint({ x, y, distance: 0 });
     }
     this.touchFountain();
   }
@@ -90,15 +91,22 @@ export class BezierPencilAppliance {
   private move(event: ModelMouseEvent): void {
     if (!this.paintingShape) return void this.model.onMouseMove(event);
     const { x, y } = event;
-    const last = this.points.at(-1);
-    const distance = last ? last.distance + Math.hypot(x - last.x, y - last.y) : 0;
-    this.bezierCurvePainter?.pushPoint(x, y);
-    this.points.push({ x, y, distance });
+    const last = this.points.at(-1)!;
+    const way = Math.hypot(x - last.x, y - last.y);
+    // A pen also tells of each change of its pressure.
+    if (!way) return;
+    this.addPoint({ x, y, distance: last.distance + way });
     this.awaitFit();
     this.touchFountain();
   }
 
-  private up({ x, y }: Point): Commit | null {
+  private addPoint(point: StrokePoint): void {
+    this.bezierCurvePainter?.pushPoint(point.x, point.y);
+    this.points.push(point);
+  }
+
+  /** A touch that is taken back before it has moved was a palm, and no dot. */
+  private up({ x, y }: Point, isTakenBack: boolean): Commit | null {
     const shape = this.paintingShape;
     if (!shape) return null;
     this.fitCurves();
@@ -106,7 +114,8 @@ export class BezierPencilAppliance {
     this.bezierCurvePainter?.completePainting();
     this.points = [];
     this.paintingShape = undefined;
-    if (!this.pencilOptions.shouldCancelPaintingPencil(shape)) return this.model.completePencilPainting(x, y);
+    const isStray = isTakenBack ? shape.isLikePoint() : this.pencilOptions.shouldCancelPaintingPencil(shape);
+    if (!isStray) return this.model.completePencilPainting(x, y);
     this.model.cancelPencilPainting(x, y);
     return null;
   }
@@ -121,7 +130,6 @@ export class BezierPencilAppliance {
   private fitCurves(): void {
     if (!this.isFitAwaited || !this.canWrite()) return;
     this.isFitAwaited = false;
-    if (this.points.length < 2) return;
     const tail = this.points.slice(this.curveStartIndex);
     const maxError = fitCurveMaxError / this.cameraObserver.cameraState.scale;
     const fits = CurveFitter.fit(tail, maxError * maxError, this.startDirection);
@@ -140,9 +148,15 @@ export class BezierPencilAppliance {
   }
 
   private dropOldestPoint(): void {
-    this.points.shift();
     this.bezierCurvePainter?.cleanAndKeepPoints(1);
-    this.curveStartIndex = Math.max(0, this.curveStartIndex - 1);
+    if (!this.curveStartIndex) return this.thinOut();
+    this.points.shift();
+    this.curveStartIndex -= 1;
+  }
+
+  /** All points belong to the last curve. Fitted without its beginning, it would leave their way. */
+  private thinOut(): void {
+    this.points = this.points.filter((_, i, { length }) => i % 2 === 0 || i === length - 1);
   }
 
   private touchFountain(): void {

@@ -16,6 +16,8 @@ const NEARLY = 16;
 
 /** Cosine between the ways back and forth from which on a turn is meant as a corner: 45 degrees. */
 const CORNER = -0.7;
+/** Radians from which on a single turn says nothing of how round the way beside it is. */
+const ROUND = 1;
 /** Nearer points than this multiple of the allowed error say nothing about a direction: hands tremble. */
 const REACH = 3;
 
@@ -62,6 +64,20 @@ function refine(curve: Bezier, point: Point, t: number): number {
   return slope > 0 ? Math.min(Math.max(t - dot(off, velocity) / slope, 0), 1) : t;
 }
 
+/** The same ends and directions, with control points that lie less far out. */
+const tightened = ([a, b, c, d]: Bezier, share: number): Bezier => [
+  a,
+  add(a, minus(b, a), share),
+  add(d, minus(c, d), share),
+  d,
+];
+
+function distanceToLine(point: Point, from: Point, to: Point): number {
+  const [way, off] = [minus(to, from), minus(point, from)];
+  const share = Math.min(Math.max(dot(off, way) / (dot(way, way) || 1), 0), 1);
+  return lengthOf(add(off, way, -share));
+}
+
 /**
  * Fits digitised points with a chain of cubic curves: one curve by least squares, with given directions
  * at its ends; where it strays too far, two, that part at the worst point.
@@ -79,7 +95,7 @@ export class CurveFitter {
   static fit(points: readonly Point[], bound: number, direction?: Point): CurveFit[] {
     const fitter = new CurveFitter(points, bound);
     const last = points.length - 1;
-    fitter.fitRange(0, last, direction ?? fitter.directionTo(last, 0), fitter.directionTo(0, last));
+    fitter.fitRange(0, last, direction ?? fitter.endDirection(last, 0), fitter.endDirection(0, last));
     return fitter.fits;
   }
 
@@ -94,6 +110,7 @@ export class CurveFitter {
       worst = this.worstOf(begin, end, curve, places);
     }
     if (worst.error <= this.bound || end - begin < 2) {
+      if (worst.error > this.bound) curve = tightened(curve, Math.sqrt(this.bound / worst.error));
       this.fits.push({ curve, beginIndex: begin, count: end - begin + 1 });
       return;
     }
@@ -104,6 +121,18 @@ export class CurveFitter {
     const isCorner = dot(back, forth) > CORNER;
     this.fitRange(begin, index, head, isCorner ? back : through);
     this.fitRange(index, end, isCorner ? forth : { x: -through.x, y: -through.y }, tail);
+  }
+
+  /** A quick arc is turning already in its first step: along that step, a circle would get a tip. */
+  private endDirection(end: number, from: number): Point {
+    const step = Math.sign(end - from);
+    const [point, next, third] = [0, step, 2 * step].map((offset) => this.points[from + offset]);
+    const direction = this.directionTo(end, from);
+    if (!third || this.turnAt(from + step) > ROUND) return direction;
+    const [a, b] = [minus(next!, point!), minus(third, next!)];
+    if (Math.min(dot(a, a), dot(b, b)) < this.bound * REACH * REACH) return direction;
+    const share = lengthOf(a) / (lengthOf(a) + lengthOf(b));
+    return unit(add(direction, minus(direction, unit(b)), share));
   }
 
   /** Where the points lead from one of them, on the side of `end`. */
@@ -124,7 +153,33 @@ export class CurveFitter {
       const error = dot(off, off);
       if (error > worst.error) Object.assign(worst, { error, index: i });
     }
+    if (worst.error > this.bound) return worst;
+    for (let i = begin; i < end; i++) {
+      const error = this.bulgeAfter(i, curve, places[i - begin]!, places[i + 1 - begin]!) ** 2;
+      if (error <= worst.error) continue;
+      const isAtNext = i === begin || (i + 1 < end && this.turnAt(i + 1) > this.turnAt(i));
+      Object.assign(worst, { error, index: isAtNext ? i + 1 : i });
+    }
     return worst;
+  }
+
+  /** A quick hand leaves its points far apart: how much further than its turns explain a curve strays between two. */
+  private bulgeAfter(i: number, curve: Bezier, place: number, nextPlace: number): number {
+    const [from, to] = [this.points[i]!, this.points[i + 1]!];
+    const length = lengthOf(minus(to, from));
+    if (length * length < this.bound * REACH * REACH) return 0;
+    const turn = Math.min(this.turnAt(i), this.turnAt(i + 1));
+    const arch = turn < ROUND ? (length * turn) / 8 : 0;
+    const between = [0.25, 0.5, 0.75].map((share) => pointAt(curve, place + (nextPlace - place) * share));
+    return Math.max(0, ...between.map((point) => distanceToLine(point, from, to) - arch));
+  }
+
+  /** In radians; nothing is known of it at the two ends. */
+  private turnAt(i: number): number {
+    const [before, point, after] = [this.points[i - 1], this.points[i]!, this.points[i + 1]];
+    if (!before || !after) return Infinity;
+    const [a, b] = [minus(point, before), minus(after, point)];
+    return Math.abs(Math.atan2(a.x * b.y - a.y * b.x, dot(a, b)));
   }
 
   /** The control points lie on the two directions; least squares says how far out. */
@@ -143,7 +198,8 @@ export class CurveFitter {
     const determinant = hh * tt - ht * ht;
     const chord = lengthOf(minus(last, first));
     const [toHead, toTail] = [(h * tt - t * ht) / determinant, (t * hh - h * ht) / determinant];
-    const isSound = [toHead, toTail].every((way) => way > chord * 1e-6 && way < chord * 3);
+    // Further out than the chord is long, the curve could throw a spur between two points.
+    const isSound = [toHead, toTail].every((way) => way > chord * 1e-6 && way < chord);
     const [outHead, outTail] = isSound ? [toHead, toTail] : [chord / 3, chord / 3];
     return [first, add(first, head, outHead), add(last, tail, outTail), last];
   }

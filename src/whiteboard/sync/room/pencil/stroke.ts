@@ -11,6 +11,10 @@ type Cubic = BezierCurveRecord['cubic'];
 
 const IDENTITY: Cubic = [0, 0, 1, 0];
 
+/** Digits that nobody can see would be half of all that a latecomer has to load. */
+const rounded = (value: number, digits = 2): number => Math.round(value * 10 ** digits) / 10 ** digits;
+export const roundedPoint = ({ x, y }: Point): Point => ({ x: rounded(x), y: rounded(y) });
+
 /** The polynomial that tells how many of the points lie before a part of the way. */
 function cubicOver(points: readonly StrokePoint[]): Cubic {
   const base = points[0]!.distance;
@@ -21,7 +25,7 @@ function cubicOver(points: readonly StrokePoint[]): Cubic {
     return [d * d * d, d * d, d, 1];
   });
   const shares = points.map((_, k) => k / (points.length - 1));
-  return leastSquares(rows, shares, [1, 1, 1, 1]) as unknown as Cubic;
+  return leastSquares(rows, shares, [1, 1, 1, 1]).map((value) => rounded(value, 4)) as unknown as Cubic;
 }
 
 /** One fit as the model takes it. The curve's first point is the end of the one before. */
@@ -32,12 +36,11 @@ export function curveRecord(
   const covered = points.slice(beginIndex, beginIndex + count);
   const [, point1, point2, point3] = curve;
   return {
-    point1,
-    point2,
-    // The model wants plain points.
-    point3: { x: point3.x, y: point3.y },
+    point1: roundedPoint(point1),
+    point2: roundedPoint(point2),
+    point3: roundedPoint(point3),
     hiddenPoints: count - 2,
     cubic: cubicOver(covered),
-    distance: covered.at(-1)!.distance - covered[0]!.distance,
+    distance: rounded(covered.at(-1)!.distance - covered[0]!.distance),
   };
 }

@@ -1,0 +1,68 @@
+import type { Locator } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { usePeople, useServices } from '../support/use';
+import { enter } from './entering';
+
+const services = useServices();
+const people = usePeople();
+
+const PATIENCE = { timeout: 15_000 };
+
+async function overlap(one: Locator, other: Locator): Promise<boolean> {
+  const [a, b] = [(await one.boundingBox())!, (await other.boundingBox())!];
+  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+}
+
+it('covers no control of the board, and takes keys only from who is in the classroom', async () => {
+  const { page } = await people.open(services().origin);
+  await enter(page, { name: 'tom', role: 'Teacher', room: 'controls' });
+  const [toolbar, pill, bar] = [
+    page.locator('.toolbar'),
+    page.locator('.board-zoom'),
+    page.locator('.float-bar'),
+  ];
+  await page.locator('.pennet-whiteboard').waitFor(PATIENCE);
+  await page.getByRole('group', { name: 'tom' }).locator('video').waitFor(PATIENCE);
+  const tools = toolbar.locator('.tool');
+  await tools.first().hover();
+  await expect
+    .poll(() => overlap(page.getByRole('tooltip'), toolbar.locator('.tool').nth(1)), PATIENCE)
+    .toBe(false);
+
+  const [left, bottom] = [(await toolbar.boundingBox())!, (await pill.boundingBox())!];
+  const places = [
+    { x: left.x + left.width + 20, y: left.y + 200, cover: toolbar },
+    // The bar would stand right over the pill.
+    { x: bottom.x + bottom.width + 30, y: bottom.y + bottom.height, cover: pill },
+  ];
+  for (const [i, { x, y, cover }] of places.entries()) {
+    await tools.nth(2).click();
+    await page.mouse.click(x, y);
+    await page.locator('.textarea-container .my-textarea').waitFor(PATIENCE);
+    await page.keyboard.type(`text ${i}`);
+    await bar.waitFor(PATIENCE);
+    await expect.poll(() => overlap(bar, cover), PATIENCE).toBe(false);
+  }
+
+  await page
+    .locator('[lang]:has(.board)')
+    .last()
+    .evaluate((root) => root.setAttribute('lang', 'zh'));
+  await tools.first().click();
+  await page.mouse.click(places[0]!.x + 15, places[0]!.y + 2);
+  const remove = page.getByRole('button', { name: '删除', exact: true });
+  await remove.waitFor(PATIENCE);
+  await page.evaluate(() => {
+    const host = Object.assign(document.createElement('p'), { textContent: 'the page around' });
+    host.style.cssText = 'position: fixed; top: 0; left: 0; z-index: 9999';
+    document.body.append(host);
+  });
+  const texts = page.locator('.textarea-container');
+  await page.getByText('the page around').click();
+  await page.keyboard.press('Backspace');
+  // A press beside the board is one in the classroom.
+  await pill.locator('.zoom-value').click();
+  expect(await texts.count()).toBe(2);
+  await page.keyboard.press('Backspace');
+  await expect.poll(() => texts.count(), PATIENCE).toBe(1);
+});
