@@ -1,12 +1,14 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
+import type { Role } from '../src/wire/rest';
 
 /** What each kind of token says. It says who somebody is, not what he may do now. */
 export interface Claims {
-  rtm: { user: string };
+  /** One that names a room or a role opens no other. */
+  rtm: { user: string; room?: string; role?: Role };
   user: { room: string; user: string };
   rtc: { channel: string; uid: number };
   ticket: { user?: string; instance?: string; channel?: string; uid?: number; cid?: number };
-  board: { room: string; user: string };
+  board: { room: string; user: string; role?: Role };
   task: { task: string };
   put: { key: string };
 }

@@ -87,6 +87,10 @@ export class Room {
   schedule: Schedule;
   private isDescribed = false;
   private isScheduled = false;
+  /** A teacher or assistant has checked in. */
+  isStaffed = false;
+  /** The records of those who enter in one step, while it lasts: they are told in one message. */
+  entering: Map<string, UserRecord> | null = null;
   isTimeUp = false;
   /** The time of its start has come. */
   hasBegun = false;
@@ -151,6 +155,13 @@ export class Room {
     return uuid;
   }
 
+  /** Forgets what students have said of the room. */
+  handToStaff(): void {
+    this.isStaffed = true;
+    this.isDescribed = this.isScheduled = this.isTimeUp = this.hasBegun = false;
+    this.schedule = { startTime: this.now(), duration: DEFAULT_DURATION_SECONDS };
+  }
+
   /** What the first check-in says of a room stays, and so does the first schedule that one brings. */
   describe(type: RoomType, name: string | undefined, given: Partial<Schedule>): void {
     if (!this.isDescribed) {
@@ -171,7 +182,7 @@ export class Room {
     return {
       record: { state: this.recording },
       processes: { handsUp: { progress: listOf(this.raisedHands), accepted: listOf(this.podium) } },
-      students: Object.fromEntries(this.students),
+      students: Object.fromEntries(this.listedStudents()),
       reward: { room: this.rewardTotal, config: { roomLimit: 100 } },
       extApps: Object.fromEntries(this.extensionApps),
       streamGroups: Object.fromEntries(this.privateSpeeches),
@@ -190,6 +201,12 @@ export class Room {
         users: this.listedUsers(),
       },
     };
+  }
+
+  /** The pages of a big class take the names from the user list; only stars are news to them. */
+  private listedStudents(): Iterable<[string, { name: string; reward: number }]> {
+    if (this.type !== RoomType.bigClass) return this.students;
+    return [...this.students].filter(([, { reward }]) => reward > 0);
   }
 
   /** Observers are never listed; what has gone lately is, with state 0. */

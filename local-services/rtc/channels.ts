@@ -1,6 +1,7 @@
 import { ServerErrorCode } from '../../src/wire/rtc';
 import type { Controlled, DropTarget, PushTarget } from '../control';
 import type { Host } from '../host';
+import type { IsAbsent } from './absence';
 import { Channel } from './channel';
 import { openConnections } from './media/connection';
 import type { Seat } from './seat';
@@ -11,6 +12,9 @@ export class Channels implements Controlled {
   private readonly channels = new Map<string, Channel>();
   /** Until when a test keeps sockets out, by channel and uid; the uid is empty for all. */
   private readonly held: { target: DropTarget; until: number }[] = [];
+
+  /** Whether a uid belongs to somebody who isn't in his class now. */
+  isAbsent: IsAbsent = () => false;
 
   constructor(private readonly host: Host) {}
 

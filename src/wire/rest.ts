@@ -18,6 +18,7 @@ export const ReplyCode = {
   roomFull: 20403001,
   notFound: 20404000,
   classEnded: 20410100,
+  tooManyRequests: 20429000,
   banned: 30403100,
   /** Too many on the podium, told to the student who raises a hand. */
   podiumFullForStudent: 30429460,

@@ -1,0 +1,80 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { ReplyCode, Role, type CheckIn, type Envelope } from '../../src/wire/rest';
+import { start, type Running } from '../main';
+import { readSettings } from '../settings';
+import { BoardClient } from '../testing/board-client';
+import { Person } from '../testing/person';
+import { FREE_PORTS, temporaryFolder } from '../testing/services';
+import { isNestedDeeper } from './nesting';
+
+const data = temporaryFolder();
+let services: Running;
+
+// Without the tests' control, which takes larger bodies from anybody.
+beforeAll(async () => void (services = await start(readSettings({ ...FREE_PORTS, DATA_DIR: data.folder }))));
+afterAll(() => services.close().finally(() => data.remove()));
+
+const PATHS = ['/', '/rtm', `/v5/rooms/${'a'.repeat(32)}/socket`];
+
+const floods: Record<string, (socket: WebSocket) => void> = {
+  'a large frame that never ends': (socket) => socket.send('['.repeat(20_000), { fin: false }),
+  'pings without end': (socket) => Array.from({ length: 200 }, () => socket.ping()),
+};
+
+test.each(PATHS.flatMap((path) => Object.keys(floods).map((flood) => [path, flood])))(
+  'a stranger on %s is cut off for %s',
+  async (path, flood) => {
+    const socket = new WebSocket(services.address.replace('http', 'ws') + path);
+    const heard: unknown[] = [];
+    socket.on('message', (message) => heard.push(message));
+    await once(socket, 'open');
+    floods[flood]!(socket);
+    await once(socket, 'close');
+    // A service that had run out of patience by itself would have spoken first.
+    expect(heard).toEqual([]);
+  },
+  10_000,
+);
+
+test('a large body is read for who shows a token, and for nobody else', async () => {
+  const tom = await new Person(services, 'tom', 'bodies', Role.teacher).join();
+  const body = { properties: { a: 'x'.repeat(100_000) } };
+  expect((await tom.edu('PUT', 'extApps/a/properties', body)).code).toBe(ReplyCode.ok);
+  const reply = await fetch(`${services.address}/rtm/access`, { method: 'POST', body: JSON.stringify(body) });
+  expect(((await reply.json()) as Envelope).msg).toBe('The request is too large');
+});
+
+test('a connection that asks a thousand things at once is closed', async () => {
+  const socket = connect(services.host.settings.cdnPort, '127.0.0.1').on('error', () => {});
+  let heard = '';
+  socket.on('data', (text: Buffer) => (heard += text.toString()));
+  socket.write('GET /nothing HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(1000));
+  await new Promise((resolve) => socket.once('close', resolve));
+  expect(heard.split('HTTP/1.1 404').length).toBeLessThan(20);
+});
+
+test('a member who sends too much is read more slowly, and loses nothing', async () => {
+  const amy = await new Person(services, 'amy', 'rates').join();
+  const { boardId, boardToken } = ((await amy.checkIn()).data as unknown as CheckIn).board;
+  const board = new BoardClient(services.address, boardId);
+  await board.hello(boardToken);
+  await board.write();
+  const begin = performance.now();
+  // Half a megabyte more than a student may send at once: over a second's worth.
+  for (let c = 1; c <= 35; c++) await board.act(c, 'x'.repeat(100_000));
+  await board.write();
+  expect(performance.now() - begin).toBeGreaterThan(1000);
+  expect(board.heard.at(-1)).toMatchObject({ c: 35 });
+});
+
+test.each([
+  ['[[[1]]]', true],
+  ['[[1],[2],{"a":3}]', false],
+  ['["[[[", "\\"[[["]', false],
+  ['["\\\\",[[1]]]', true],
+])('%s is nested deeper than two levels: %s', (json, isDeeper) => {
+  expect(isNestedDeeper(Buffer.from(json), 2)).toBe(isDeeper);
+});
