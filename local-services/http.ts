@@ -1,6 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { ReplyCode } from '../src/wire/rest';
 import type { Host } from './host';
+import { isNestedDeeper } from './limits/nesting';
+import { readBody, STRANGER_BODY_BYTES } from './limits/requests';
 
 /** A refusal that the caller is told with its code. Anything else that is thrown is a fault of ours. */
 export class Refusal extends Error {
@@ -78,29 +80,12 @@ function splitPath(pathname: string): string[] | null {
 const isFromHere = ({ socket }: IncomingMessage): boolean =>
   /^(::1|(::ffff:)?127\.\d+\.\d+\.\d+)$/.test(socket.remoteAddress ?? '');
 
-/** Null when it is too large. */
-export async function readBody(request: IncomingMessage): Promise<Buffer | null> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of request as AsyncIterable<Buffer>) {
-    size += chunk.length;
-    // Read on to the end, so that the caller gets the answer and not a broken connection.
-    if (size <= MAX_BODY_BYTES) chunks.push(chunk);
-  }
-  return size > MAX_BODY_BYTES ? null : Buffer.concat(chunks);
-}
-
-const isDeeper = (value: unknown, levels: number): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (levels === 0 || Object.values(value).some((item) => isDeeper(item, levels - 1)));
-
 function parseBody(raw: Buffer | null): Record<string, unknown> {
   if (!raw) throw new Refusal(ReplyCode.malformed, 'The request is too large');
   if (!raw.length) return {};
   try {
-    const body: unknown = JSON.parse(raw.toString());
-    if (typeof body === 'object' && body !== null && !Array.isArray(body) && !isDeeper(body, MAX_LEVELS))
+    const body: unknown = isNestedDeeper(raw, MAX_LEVELS) ? null : JSON.parse(raw.toString());
+    if (typeof body === 'object' && body !== null && !Array.isArray(body))
       return body as Record<string, unknown>;
   } catch {
     // Answered below.
@@ -183,7 +168,7 @@ export class Router {
   ): Promise<void> {
     const { method = 'GET', url = '/', headers } = request;
     try {
-      const raw = await readBody(request);
+      const raw = await readBody(request, () => this.maxBodyOf(request));
       const body = reads === 'json' ? parseBody(raw) : {};
       const call: Call = { method, params, query, headers, body, raw: raw ?? Buffer.alloc(0) };
       if (!url.startsWith('/test/')) this.host.control.note('rest', { method, url, body });
@@ -194,6 +179,13 @@ export class Router {
       this.host.log(`${method} ${url.split('?')[0]} failed`, error);
       this.refuse(response, 20500000, 'The service failed');
     }
+  }
+
+  /** Tests stage large answers, and read the reports and logs that pages send without a token. */
+  private maxBodyOf({ headers }: IncomingMessage): number {
+    const { settings, tokens } = this.host;
+    const isKnown = settings.test || 'claims' in tokens.open('rtm', headers['x-orvana-token']);
+    return isKnown ? MAX_BODY_BYTES : STRANGER_BODY_BYTES;
   }
 
   /** Runs the real answer unless a test wants something else for this request. */

@@ -1,6 +1,7 @@
 import { createServer, type RequestListener, type Server } from 'node:http';
 import { createServer as createTlsServer } from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
+import { inTurn, limitConnections } from './limits/requests';
 import type { Settings } from './settings';
 
 /** One port, on every address where it is offered. */
@@ -36,9 +37,11 @@ export async function listen(
   const { tls } = settings;
   const sockets = new Set<Socket>();
   const servers: Server[] = [];
+  const answer = inTurn(handler);
   let port = wanted;
   for (const address of tls ? [undefined] : ['127.0.0.1', '::1']) {
-    const server = tls ? (createTlsServer(tls, handler) as unknown as Server) : createServer(handler);
+    const server = tls ? (createTlsServer(tls, answer) as unknown as Server) : createServer(answer);
+    limitConnections(server);
     server.requestTimeout = REQUEST_MS;
     server.on('connection', (socket) => {
       sockets.add(socket);

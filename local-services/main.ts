@@ -13,6 +13,7 @@ import { createResources } from './files/resources';
 import { createStorage } from './files/storage';
 import { createHost, settingsScript, type Host } from './host';
 import { Bare, Router } from './http';
+import { STRANGER_FRAME_BYTES, Strangers } from './limits/sockets';
 import { listen, type Listener } from './listen';
 import { servePage } from './page';
 import { configurationRoutes } from './rest/configuration';
@@ -20,9 +21,6 @@ import { controlRoutes } from './rest/control';
 import { reportRoutes } from './rest/reports';
 import { createRtc } from './rtc';
 import { SettingError, type Settings } from './settings';
-
-/** Largest frame that a socket takes: a whiteboard's snapshot. */
-const MAX_FRAME_BYTES = 65_000_000;
 
 /** One of the services behind the main port. */
 export interface Service {
@@ -53,7 +51,7 @@ const SERVICE_PATH = /^\/(cn|ap|eu|na|edu|scene|api|rtm|v2|v5|upload|monitor|sto
 /** `sockets` are all that are open, of whichever service. */
 function createServices(host: Host, sockets: Set<WebSocket>, conversions: Conversions): Service[] {
   const rtc = createRtc(host);
-  const board = createBoard(host, (room, user) => classroom.classrooms.hasRemoved(room, user));
+  const board = createBoard(host, (room, user) => classroom.classrooms.memberOf(room, user));
   const classroom: ClassroomService = createClassroom(host, rtc, board);
   const files = createStorage(host);
   const services: Service[] = [
@@ -89,7 +87,7 @@ export async function start(settings: Settings, page?: RequestListener): Promise
 
 async function serve(host: Host, page?: RequestListener): Promise<Running> {
   const { settings } = host;
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: STRANGER_FRAME_BYTES });
   const conversions = createConversions(host);
   const services = createServices(host, sockets.clients, conversions);
   const handler = httpHandler(host, services, page);
@@ -132,13 +130,19 @@ function httpHandler(host: Host, services: Service[], page?: RequestListener): R
 }
 
 function acceptSockets(main: Listener, sockets: WebSocketServer, services: Service[], host: Host): void {
+  const strangers = new Strangers();
   const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     const path = (request.url ?? '/').split('?')[0]!;
     const service = services.find((s) => s.ownsSocket?.(path));
     socket.on('error', () => socket.destroy());
     if (!service) return void socket.end('HTTP/1.1 404 Not Found\r\n\r\n');
     sockets.handleUpgrade(request, socket, head, (ws) => {
-      ws.on('error', (error) => host.log(`a socket on ${path} failed: ${error.message}`));
+      strangers.add(ws, socket);
+      // A stranger must not fill the terminal.
+      ws.on(
+        'error',
+        (error) => strangers.has(ws) || host.log(`a socket on ${path} failed: ${error.message}`),
+      );
       service.socket?.(path, ws, new URLSearchParams(request.url?.slice(path.length)));
     });
   };

@@ -21,6 +21,8 @@ export interface Settings {
   tls: { cert: Buffer; key: Buffer } | null;
   /** Signs all tokens; without one the process makes its own and keeps it in `dataDir`. */
   secret: string | null;
+  /** Anybody may ask for a token for any name. */
+  openTokens: boolean;
   dataDir: string;
   /** The built page. */
   pageDir: string;
@@ -90,6 +92,11 @@ function turnServer(env: Environment): Settings['turn'] {
   return port ? { port, username: env.TURN_USER, password: env.TURN_PASSWORD } : null;
 }
 
+function openTokens(text: string): boolean {
+  if (text === 'on' || text === 'off') return text === 'on';
+  throw new SettingError(`OPEN_TOKENS is "on" or "off", not "${text}"`);
+}
+
 /** A name or an IPv4 address, without a port: it becomes part of addresses. */
 function hostName(text = 'localhost'): string {
   if (/^[a-z\d]([\w.-]*[a-z\d])?$/i.test(text)) return text;
@@ -129,6 +136,7 @@ export function readSettings(env: Environment = {}, options: string[] = []): Set
     publicHost,
     tls: certificate(env, publicHost),
     secret: env.SECRET || null,
+    openTokens: openTokens(env.OPEN_TOKENS || 'on'),
     dataDir: path.resolve(env.DATA_DIR || 'data'),
     pageDir: path.resolve(env.PAGE_DIR || 'dist/web'),
     appId,

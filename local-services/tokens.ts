@@ -1,14 +1,16 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
+import type { Role } from '../src/wire/rest';
 
 /** What each kind of token says. It says who somebody is, not what he may do now. */
 export interface Claims {
-  rtm: { user: string };
+  /** One that names a room or a role opens no other. */
+  rtm: { user: string; room?: string; role?: Role };
   user: { room: string; user: string };
   rtc: { channel: string; uid: number };
   ticket: { user?: string; instance?: string; channel?: string; uid?: number; cid?: number };
   /** With `relayFor`, a uid of the channel, it opens his relay; without, live streaming. */
   worker: { channel: string; relayFor?: number };
-  board: { room: string; user: string };
+  board: { room: string; user: string; role?: Role };
   task: { task: string };
   put: { key: string };
 }

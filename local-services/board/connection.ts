@@ -1,15 +1,25 @@
 import type { WebSocket } from 'ws';
-import { BoardClose, type BoardClientMessage, type BoardServiceMessage } from '../../src/wire/board';
+import {
+  BoardClose,
+  MAX_ACTION_BYTES,
+  type BoardClientMessage,
+  type BoardServiceMessage,
+} from '../../src/wire/board';
 import type { Host } from '../host';
+import type { Allowance } from '../limits/allowance';
+import { takeFramesUpTo, trust } from '../limits/sockets';
 import { readMessage, Refusal } from './message';
+import { isOwnAffair, type Visitor } from './rights';
+import { WaitingLine } from './waiting-line';
 
 /** A client says who it is at once; 5 s are for a slow line. */
 const HELLO_MS = 5_000;
 const PING_MS = 10_000;
 /** Three pings without any sign of life. */
 const SILENCE_MS = 30_000;
-/** A client that takes nothing gets a new start instead of the process's memory. */
-const MAX_BUFFERED_BYTES = 200_000_000;
+/** Beside its welcome. A client that takes nothing gets a new start instead of the process's memory. */
+const MAX_BUFFERED_BYTES = 32_000_000;
+const MAX_SNAPSHOT_BYTES = 65_000_000;
 
 export interface ConnectionOwner {
   onHello(message: Extract<BoardClientMessage, { t: 'hello' }>): void;
@@ -24,6 +34,8 @@ export class Connection {
   private greeted = false;
   private heardAt = Date.now();
   private pings = 0;
+  private longestSent = 0;
+  private waitingLine = new WaitingLine(() => true);
   private readonly helloTimer: NodeJS.Timeout;
   private readonly pingTimer: NodeJS.Timeout;
 
@@ -37,6 +49,7 @@ export class Connection {
     socket.on('close', (code) => {
       clearTimeout(this.helloTimer);
       clearInterval(this.pingTimer);
+      this.waitingLine.clear();
       this.owner?.onClose(code);
     });
   }
@@ -44,6 +57,17 @@ export class Connection {
   listen(owner: ConnectionOwner): this {
     this.owner = owner;
     return this;
+  }
+
+  /** Its token is good. An action that is somewhat too large is still told so. */
+  trust(visitor: Visitor, allowance: Allowance): void {
+    trust(this.socket, { frameBytes: 2 * MAX_ACTION_BYTES, allowance });
+    this.waitingLine = new WaitingLine(() => visitor.isPresent());
+  }
+
+  askForSnapshot(f: number): void {
+    takeFramesUpTo(this.socket, MAX_SNAPSHOT_BYTES);
+    this.send({ t: 'snap?', f });
   }
 
   /** Nothing of this line counts any more. */
@@ -58,7 +82,8 @@ export class Connection {
 
   sendText(text: string): void {
     if (this.socket.readyState !== this.socket.OPEN) return;
-    if (this.socket.bufferedAmount > MAX_BUFFERED_BYTES) return this.socket.terminate();
+    if (this.socket.bufferedAmount > MAX_BUFFERED_BYTES + this.longestSent) return this.socket.terminate();
+    this.longestSent = Math.max(this.longestSent, text.length);
     this.socket.send(text);
   }
 
@@ -97,7 +122,8 @@ export class Connection {
     if (message.t === 'pong') return;
     if (message.t !== 'hello') {
       if (!this.greeted) throw new Refusal(BoardClose.malformed, 'no hello');
-      this.owner?.onMessage(message);
+      const changesBoard = (message.t === 'act' || message.t === 'evt') && !isOwnAffair(message);
+      this.waitingLine.pass(changesBoard, () => this.guard(() => this.owner?.onMessage(message)));
       return;
     }
     if (this.greeted) throw new Refusal(BoardClose.malformed, 'a second hello');

@@ -4,7 +4,7 @@ import type { Host } from '../host';
 import { Bare } from '../http';
 import type { Service } from '../main';
 import { BoardIds } from './ids';
-import { BoardRooms } from './rooms';
+import { BoardRooms, type MemberOf } from './rooms';
 
 export interface BoardService extends Service {
   /** The whiteboard of a classroom, kept over a restart. */
@@ -29,15 +29,12 @@ function regions({ settings }: Host): BoardRegions {
 }
 
 /**
- * The shared whiteboards: orders the actions of all members and keeps them. `isRemoved` tells whether a
- * teacher has put a user out of a classroom: tokens live on.
+ * The shared whiteboards: orders the actions of all members and keeps them. `memberOf` tells how a
+ * user stands in a classroom now: tokens live on.
  */
-export function createBoard(
-  host: Host,
-  isRemoved: (roomUuid: string, user: string) => boolean,
-): BoardService {
+export function createBoard(host: Host, memberOf: MemberOf): BoardService {
   const ids = new BoardIds(host);
-  const rooms = new BoardRooms(host, ids, isRemoved);
+  const rooms = new BoardRooms(host, ids, memberOf);
   return {
     idOf: (roomUuid) => ids.idOf(roomUuid),
     remove: (roomUuid, user) => rooms.remove(roomUuid, user),

@@ -79,12 +79,19 @@ export class BoardLog {
     return this.entries.at(-1)?.ts ?? this.snapshot?.ts ?? 0;
   }
 
-  /** The first client decides which version of the model the board is for. */
-  schemaFor(first: string): string {
+  /** The first client that `decides` says which version of the model the board is for. */
+  schemaFor(first: string, decides: boolean): string {
     const file = path.join(this.folder, 'schema');
     const known = readIfThere(file);
-    if (!known) replaceFile(file, first);
+    if (!known && decides) replaceFile(file, first);
     return known ? String(known) : first;
+  }
+
+  /** The texts of all frames from the first on, with commas between them. */
+  readAll(): string {
+    return String(readIfThere(path.join(this.folder, 'frames.ndjson')) ?? '')
+      .trimEnd()
+      .replaceAll('\n', ',');
   }
 
   append(entry: Entry): void {

@@ -1,5 +1,6 @@
 import type { RawData } from 'ws';
 import { BoardClose, MAX_ACTION_BYTES, type BoardClientMessage } from '../../src/wire/board';
+import { isNestedDeeper } from '../limits/nesting';
 
 /** Ends a connection for good; the client is told why. */
 export class Refusal extends Error {
@@ -35,9 +36,12 @@ const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
   snap: { f: isNumber, d: isAny },
 };
 
-function parse(text: string): unknown {
+/** The model takes half as many. */
+const MAX_LEVELS = 128;
+
+function parse(data: Buffer): unknown {
   try {
-    return JSON.parse(text);
+    return isNestedDeeper(data, MAX_LEVELS) ? null : JSON.parse(data.toString());
   } catch {
     return null;
   }
@@ -52,7 +56,7 @@ function isTooLarge(message: BoardClientMessage, size: number): boolean {
 }
 
 export function readMessage(data: RawData, isBinary: boolean): BoardClientMessage {
-  const message = isBinary ? null : (parse((data as Buffer).toString()) as BoardClientMessage | null);
+  const message = isBinary ? null : (parse(data as Buffer) as BoardClientMessage | null);
   const fields = Object.hasOwn(FIELDS, String(message?.t)) ? FIELDS[message!.t] : null;
   const record = message as Record<string, unknown> | null;
   if (!message || !fields || !Object.entries(fields).every(([name, check]) => check(record![name])))

@@ -4,11 +4,11 @@ import type { Host } from '../host';
 import type { Connection } from './connection';
 import { BoardLog } from './log';
 import { Refusal } from './message';
+import { BoardRights, isOwnAffair, type Action, type Visitor } from './rights';
 import type { Session } from './session';
 import { Snapshots } from './snapshots';
 
 type Hello = Extract<BoardClientMessage, { t: 'hello' }>;
-type Action = Extract<BoardClientMessage, { t: 'act' | 'evt' }>;
 type Content = BoardFrame extends infer F
   ? F extends BoardFrame
     ? Omit<F, 't' | 'f' | 'ts'>
@@ -18,6 +18,9 @@ type Content = BoardFrame extends infer F
 /** Closed by the client itself, or its page has gone: it won't come back with this session. */
 const LEFT_ON_PURPOSE = new Set([1000, 1001]);
 
+/** Of one user. Each reload on a bad line leaves one behind for a while. */
+const MAX_SESSIONS = 8;
+
 /**
  * One whiteboard: gives every action its number, stamps author and time, and sends it to everybody, the
  * sender included. It knows nothing of shapes.
@@ -25,6 +28,7 @@ const LEFT_ON_PURPOSE = new Set([1000, 1001]);
 export class BoardRoom {
   private readonly log: BoardLog;
   private readonly sessions = new Map<string, Session>();
+  private readonly rights: BoardRights;
   private readonly snapshots: Snapshots;
   private readonly slice: BoardSlice;
 
@@ -35,7 +39,8 @@ export class BoardRoom {
     private readonly onEmpty: () => void,
   ) {
     this.log = new BoardLog(folder);
-    this.snapshots = new Snapshots(this.log, () => this.connected);
+    this.rights = new BoardRights(folder);
+    this.snapshots = new Snapshots(this.log, () => this.connected.filter(({ visitor }) => visitor.isStaff));
     this.slice = { uuid: randomUUID(), roomUUID: id, beginTimestamp: host.now() };
     // Sessions end with the process: whoever was a member then has left.
     for (const [a, s] of this.log.roster.entered) this.add({ k: 'leave', a, s });
@@ -51,12 +56,14 @@ export class BoardRoom {
     return !this.sessions.size;
   }
 
-  enter(connection: Connection, userId: string, hello: Hello): void {
+  enter(connection: Connection, visitor: Visitor, hello: Hello): void {
+    const { userId } = visitor;
     // Two versions of the model would draw two boards from one log.
-    if (this.log.schemaFor(hello.schema) !== hello.schema)
+    if (this.log.schemaFor(hello.schema, visitor.isStaff) !== hello.schema)
       throw new Refusal(BoardClose.otherSchema, 'another version of the whiteboard');
     const known = hello.session === null ? undefined : this.sessions.get(hello.session);
-    const session = known?.user.userId === userId ? known : this.open(userId, hello.payload);
+    const session = known?.user.userId === userId ? known : this.open(visitor, hello);
+    session.visitor = visitor;
     clearTimeout(session.grace);
     session.connection?.abandon();
     session.connection = connection;
@@ -66,7 +73,8 @@ export class BoardRoom {
       onMessage: (message) => this.receive(session, message),
       onClose: (code) => this.lose(session, code),
     });
-    this.welcome(session);
+    this.welcome(session, hello.passOver);
+    this.makeWayFor(session);
   }
 
   /** Ends what a user has here, also while his socket is lost. */
@@ -104,17 +112,46 @@ export class BoardRoom {
     this.log.close();
   }
 
-  private open(userId: string, payload: Hello['payload']): Session {
+  /** Ends a user's oldest sessions, and those of students who came before the staff with another model. */
+  private makeWayFor({ visitor, schema }: Session): void {
+    const all = [...this.sessions.values()];
+    const own = all.filter(({ user }) => user.userId === visitor.userId);
+    for (const old of own.slice(0, -MAX_SESSIONS)) this.dismiss(old, BoardClose.kicked, 'too many sessions');
+    for (const other of all)
+      if (visitor.isStaff && other.schema !== schema)
+        this.dismiss(other, BoardClose.otherSchema, 'another version of the whiteboard');
+  }
+
+  private dismiss(session: Session, code: number, reason: string): void {
+    clearTimeout(session.grace);
+    session.connection?.end(code, reason);
+    session.connection?.abandon();
+    session.connection = null;
+    this.end(session);
+  }
+
+  private open(visitor: Visitor, { payload, schema }: Hello): Session {
     const id = randomUUID();
-    const user = { userId, session: id, payload };
-    const session: Session = { id, user, member: null, ack: 0, connection: null, connectedAt: 0 };
+    const user = { userId: visitor.userId, session: id, payload };
+    const session: Session = {
+      id,
+      user,
+      visitor,
+      schema,
+      member: null,
+      ack: 0,
+      connection: null,
+      connectedAt: 0,
+    };
     this.sessions.set(id, session);
     return session;
   }
 
   /** Put together from texts that are there already: a board may have many megabytes. */
-  private welcome({ id, member, ack, connection }: Session): void {
-    const { snapshot, entries } = this.log;
+  private welcome({ id, member, ack, connection }: Session, passOver: number | undefined): void {
+    const { entries } = this.log;
+    const isPassedOver = passOver !== undefined && passOver === this.log.snapshot?.f;
+    const snapshot = isPassedOver ? null : this.log.snapshot;
     const head = JSON.stringify({
       t: 'welcome',
       session: id,
@@ -124,7 +161,7 @@ export class BoardRoom {
       now: this.host.now(),
     });
     const snap = snapshot ? `{"f":${snapshot.f},"ts":${snapshot.ts},"d":${snapshot.text}}` : 'null';
-    const frames = entries.map(({ text }) => text).join(',');
+    const frames = isPassedOver ? this.log.readAll() : entries.map(({ text }) => text).join(',');
     connection?.sendText(`${head.slice(0, -1)},"snap":${snap},"frames":[${frames}]}`);
   }
 
@@ -140,12 +177,13 @@ export class BoardRoom {
     if (a === null || message.c <= ack) return;
     if (message.c > ack + 1) throw new Refusal(BoardClose.malformed, `action ${message.c} after ${ack}`);
     const { c, p } = message;
-    this.add(
-      message.t === 'act'
-        ? { a, s, k: 'act', c, m: message.m, p }
-        : { a, s, k: 'evt', c, n: message.n, p: message.p },
-    );
+    const { visitor } = session;
+    const isAllowed = this.rights.allows(visitor, message) && (visitor.isPresent() || isOwnAffair(message));
+    if (!isAllowed) this.add({ a, s, k: 'void', c });
+    else if (message.t === 'act') this.add({ a, s, k: 'act', c, m: message.m, p });
+    else this.add({ a, s, k: 'evt', c, n: message.n, p: message.p });
     session.ack = c;
+    if (isAllowed) this.rights.follow(message);
   }
 
   private write(session: Session, { q, on, device }: Extract<BoardClientMessage, { t: 'write' }>): void {

@@ -1,25 +1,42 @@
 import path from 'node:path';
 import type { WebSocket } from 'ws';
 import { BoardClose, type BoardClientMessage, type BoardServiceMessage } from '../../src/wire/board';
+import { Role } from '../../src/wire/rest';
+import { isStaff, type Member } from '../classroom/member';
 import type { Controlled, DropTarget, PushTarget } from '../control';
 import type { Host } from '../host';
+import { Allowances } from '../limits/allowance';
+import type { Claims } from '../tokens';
 import { Connection } from './connection';
 import type { BoardIds } from './ids';
 import { Refusal } from './message';
+import type { Visitor } from './rights';
 import { BoardRoom } from './room';
 
 type Hello = Extract<BoardClientMessage, { t: 'hello' }>;
+
+export type MemberOf = (roomUuid: string, user: string) => Member | undefined;
+
+/** In messages, and one more for each kilobyte. A pen sends about a hundred a second. */
+const STUDENT_RATE = { atOnce: 3000, perSecond: 300 };
+/** With room for a snapshot. */
+const STAFF_RATE = { atOnce: 100_000, perSecond: 5000 };
+/** Each is answered with the whole board. */
+const HELLO_RATE = { atOnce: 30, perSecond: 1 };
 
 /** The whiteboards that somebody is connected to. The others are on disk. */
 export class BoardRooms implements Controlled {
   readonly name = 'board';
   private readonly rooms = new Map<string, BoardRoom>();
   private held: (DropTarget & { until: number })[] = [];
+  private readonly students = new Allowances(STUDENT_RATE);
+  private readonly staff = new Allowances(STAFF_RATE);
+  private readonly hellos = new Allowances(HELLO_RATE);
 
   constructor(
     private readonly host: Host,
     private readonly ids: BoardIds,
-    private readonly isRemoved: (roomUuid: string, user: string) => boolean,
+    private readonly memberOf: MemberOf,
   ) {}
 
   accept(id: string, socket: WebSocket): void {
@@ -67,14 +84,30 @@ export class BoardRooms implements Controlled {
     if ('error' in opened || opened.claims.room !== id)
       throw new Refusal(BoardClose.badToken, 'the token is not for this whiteboard');
     const { user } = opened.claims;
-    if (this.isRemoved(this.ids.roomOf(id) ?? '', user)) return connection.kick();
-    if (this.isHeld(id, user)) return connection.close(1012);
+    const roomUuid = this.ids.roomOf(id);
+    if (this.memberOf(roomUuid ?? '', user)?.admitted === false) return connection.kick();
+    const name = `${id} ${user}`;
+    if (this.isHeld(id, user) || !this.hellos.of(name).take()) return connection.close(1012);
+    const visitor = this.visitorOf(roomUuid, opened.claims);
+    connection.trust(visitor, (visitor.isStaff ? this.staff : this.students).of(name));
     const room = this.open(id);
     try {
-      room.enter(connection, user, hello);
+      room.enter(connection, visitor, hello);
     } finally {
       if (room.isEmpty) this.close(id);
     }
+  }
+
+  /** A board without a class is for whoever was given a token for it; all may write, unless theirs names a role. */
+  private visitorOf(roomUuid: string | undefined, { user: userId, role }: Claims['board']): Visitor {
+    if (roomUuid === undefined)
+      return { userId, isStaff: role === undefined || isStaff({ role }), isPresent: () => true };
+    const member = () => this.memberOf(roomUuid, userId);
+    return {
+      userId,
+      isStaff: isStaff({ role: role ?? member()?.role ?? Role.student }),
+      isPresent: () => member()?.present === true,
+    };
   }
 
   private isHeld(id: string, userId: string): boolean {

@@ -17,7 +17,7 @@ export class Snapshots {
 
   constructor(
     private readonly log: BoardLog,
-    /** Connected clients, the longest connected first. */
+    /** Connected teachers and assistants, the longest connected first. */
     private readonly clients: () => Session[],
   ) {}
 
@@ -30,7 +30,8 @@ export class Snapshots {
 
   /** Only an answer counts: what anybody sends of his own accord would be everybody's board. */
   take(from: Session, f: number, d: unknown): void {
-    if (from !== this.asked) return;
+    // After an answer without a model the next one is asked, when the time is up.
+    if (from !== this.asked || !Array.isArray(d) || !d.length) return;
     this.dispose();
     if (f > (this.log.snapshot?.f ?? 0) && f <= this.log.head) this.log.keepSnapshot(f, JSON.stringify(d));
   }
@@ -43,7 +44,7 @@ export class Snapshots {
   private ask(client: Session | undefined): void {
     this.asked = client ?? null;
     if (!client) return;
-    client.connection?.send({ t: 'snap?', f: this.log.head });
+    client.connection?.askForSnapshot(this.log.head);
     this.timer = setTimeout(() => {
       const clients = this.clients();
       this.ask(clients[clients.indexOf(client) + 1] ?? clients[0]);

@@ -53,7 +53,7 @@ export function enter(room: Room, member: Member): void {
   if (member.role === Role.student) {
     const reward = room.students.get(member.userUuid)?.reward ?? 0;
     room.students.set(member.userUuid, { name: member.userName, reward });
-    room.announceProperties(['students'], member);
+    if (room.type !== RoomType.bigClass) room.announceProperties(['students'], member);
   }
   appear(room, member);
   // Its page would begin with both on; this way it finds in its snapshot what is off.
@@ -134,5 +134,7 @@ function announceUsers(room: Room, online: UserRecord[], offline: UserRecord[], 
   const onlineUsers = online.filter(seen);
   const offlineUsers = offline.filter(seen);
   if (!onlineUsers.length && !offlineUsers.length) return;
-  room.announce(RoomCommand.users, { onlineUsers, offlineUsers, ...room.operated(by) });
+  if (room.entering && !offlineUsers.length)
+    for (const user of onlineUsers) room.entering.set(user.userUuid, user);
+  else room.announce(RoomCommand.users, { onlineUsers, offlineUsers, ...room.operated(by) });
 }

@@ -1,5 +1,6 @@
-import { ClassPhase, ReplyCode } from '../../src/wire/rest';
+import { ClassPhase, ReplyCode, Role } from '../../src/wire/rest';
 import type { Host } from '../host';
+import { Refusal } from '../http';
 import type { Channels, ChannelWatcher } from '../messaging/channels';
 import { comeBack, depart, refusalFor } from './attendance';
 import { keepSchedule } from './lesson';
@@ -24,6 +25,10 @@ export interface Neighbours {
   media: {
     /** Ends these users' connections for good. */
     remove(channel: string, uids: number[]): void;
+    /** Who is absent gets no seat; `isAbsent` is asked at each join. */
+    keepOut(isAbsent: (channel: string, uid: number) => boolean): void;
+    /** Takes these seats away, unless their user is back in a moment. */
+    release(channel: string, uids: number[]): void;
     /** The class is over: the next one of this name may use the same uids. */
     end(channel: string): void;
   };
@@ -49,7 +54,9 @@ export class Classrooms implements ChannelWatcher {
   constructor(
     private readonly host: Host,
     private readonly neighbours: Neighbours,
-  ) {}
+  ) {
+    neighbours.media.keepOut((channel, uid) => this.ownerOf(channel, String(uid))?.present === false);
+  }
 
   find(uuid: string): Room | undefined {
     const room = this.rooms.get(uuid);
@@ -87,13 +94,15 @@ export class Classrooms implements ChannelWatcher {
     this.keepTime(room);
   }
 
-  /** Puts somebody out after everybody, he too, was told. */
+  /** Puts a student out after everybody, he too, was told. */
   expel(room: Room, member: Member, by: Member): void {
+    if (member.role !== Role.student) throw new Refusal(ReplyCode.notAllowed, 'Only students can be removed');
     const uids = [...member.given].map(Number);
     this.stopAwaiting(member);
     depart(room, member, 2, by);
     this.keepTime(room);
     member.admitted = false;
+    member.departure = 2;
     this.afterReply(() => {
       this.neighbours.channels.putOut(room.uuid, member.userUuid);
       this.neighbours.boards.remove(room.uuid, member.userUuid);
@@ -114,7 +123,11 @@ export class Classrooms implements ChannelWatcher {
 
   /** Removed by a teacher, and not let in again since. */
   hasRemoved(roomUuid: string, user: string): boolean {
-    return this.rooms.get(roomUuid)?.members.get(user)?.admitted === false;
+    return this.memberOf(roomUuid, user)?.admitted === false;
+  }
+
+  memberOf(roomUuid: string, user: string): Member | undefined {
+    return this.rooms.get(roomUuid)?.members.get(user);
   }
 
   owns(channel: string): boolean {
@@ -201,7 +214,13 @@ export class Classrooms implements ChannelWatcher {
 
   private depart(room: Room, member: Member): void {
     depart(room, member, 1);
+    this.neighbours.media.release(room.uuid, [...member.given].map(Number));
     this.keepTime(room);
+  }
+
+  private ownerOf(roomUuid: string, streamUuid: string): Member | undefined {
+    const members = this.rooms.get(roomUuid)?.members.values() ?? [];
+    return [...members].find(({ given }) => given.has(streamUuid));
   }
 
   /** An empty room needs no timer: its clock is looked at when somebody asks for it. */
@@ -232,6 +251,7 @@ export class Classrooms implements ChannelWatcher {
     this.rooms.delete(room.uuid);
     this.neighbours.channels.clear(room.uuid);
     this.neighbours.media.end(room.uuid);
-    this.neighbours.boards.forget(room.uuid);
+    // After a restart a student may be the first to come: his schedule must not cost the board.
+    if (room.isStaffed) this.neighbours.boards.forget(room.uuid);
   }
 }

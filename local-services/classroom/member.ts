@@ -54,9 +54,11 @@ export const personOf = (member: Member, roomType: RoomType): Person => ({
 export const liveStreams = (member: Member): StreamRecord[] =>
   [...member.streams.values()].filter((stream) => stream.state === 1);
 
-/** As the others see it. */
+/** As the others see it. Field by field: spreading the person was a fifth of a filling hall's work. */
 export const userRecord = (member: Member, roomType: RoomType): UserRecord => ({
-  ...personOf(member, roomType),
+  userUuid: member.userUuid,
+  userName: member.userName,
+  role: sceneRole(member.role, roomType),
   userProperties: member.properties,
   streamUuid: member.streamUuid,
   updateTime: member.updateTime,
@@ -64,5 +66,5 @@ export const userRecord = (member: Member, roomType: RoomType): UserRecord => ({
   type: member.present ? 1 : member.departure,
 });
 
-export const isStaff = (member: Member): boolean =>
+export const isStaff = (member: Pick<Member, 'role'>): boolean =>
   member.role === Role.teacher || member.role === Role.assistant;

@@ -16,7 +16,7 @@ import {
   type UserRecord,
   type UsersData,
 } from '../../src/wire/room';
-import { newMember, personOf, userRecord, type Member } from './member';
+import { isStaff, newMember, personOf, userRecord, type Member } from './member';
 import { MessageLog } from './message-log';
 
 interface MessageData {
@@ -101,6 +101,10 @@ export class Room {
   schedule: Schedule;
   private isDescribed = false;
   private isScheduled = false;
+  /** A teacher or assistant has checked in. */
+  isStaffed = false;
+  /** The records of those who enter in one step, while it lasts: they are told in one message. */
+  entering: Map<string, UserRecord> | null = null;
   isTimeUp = false;
   /** The time of its start has come. */
   hasBegun = false;
@@ -122,6 +126,8 @@ export class Room {
   hostProperties: Record<string, unknown> = {};
 
   roleConfig: RoleConfig = {};
+  /** Who made `roleConfig`, with the role of his token if it names one. */
+  configuredBy: { user: string; role?: Role } | null = null;
   readonly recordings: Recording[] = [];
   readonly boardRecord = { follow: 0, grantUsers: new Set<string>() };
 
@@ -175,6 +181,17 @@ export class Room {
     return uuid;
   }
 
+  /** Forgets what students have said of the room. */
+  handToStaff(): void {
+    this.isStaffed = true;
+    this.isDescribed = this.isScheduled = this.isTimeUp = this.hasBegun = false;
+    this.schedule = { startTime: this.now(), duration: DEFAULT_DURATION_SECONDS };
+    const maker = this.configuredBy;
+    // A host's own server makes rooms too, and has no role in them.
+    const role = maker?.role ?? (maker ? this.members.get(maker.user)?.role : undefined);
+    if (role !== undefined && !isStaff({ role })) this.roleConfig = {};
+  }
+
   /** What the first check-in says of a room stays, and so does the first schedule that one brings. */
   describe(type: RoomType, name: string | undefined, given: Partial<Schedule>): void {
     if (!this.isDescribed) {
@@ -203,7 +220,7 @@ export class Room {
           ...(!this.takesHands && { enabled: 0 }),
         },
       },
-      students: Object.fromEntries(this.students),
+      students: Object.fromEntries(this.listedStudents()),
       reward: { room: this.rewardTotal, config: { roomLimit: 100 } },
       extApps: Object.fromEntries(this.extensionApps),
       streamGroups: Object.fromEntries(this.privateSpeeches),
@@ -222,6 +239,12 @@ export class Room {
         users: this.listedUsers(),
       },
     };
+  }
+
+  /** The pages of a big class take the names from the user list; only stars are news to them. */
+  private listedStudents(): Iterable<[string, { name: string; reward: number }]> {
+    if (this.type !== RoomType.bigClass) return this.students;
+    return [...this.students].filter(([, { reward }]) => reward > 0);
   }
 
   /** Observers are never listed; what has gone lately is, with state 0. */

@@ -2,12 +2,16 @@ import { AccessCode, type AccessReply } from '../../src/wire/rtm';
 import { wsBase } from '../../src/wire/scheme';
 import type { Host } from '../host';
 import { Bare, type Router } from '../http';
+import type { Claims } from '../tokens';
 import type { Messaging } from './messaging';
 import { SERVICE_ACCOUNT } from './service-line';
 
 type Refused = { code: number };
 
-function check(host: Host, body: Record<string, unknown>): { expires: number } | Refused {
+function check(
+  host: Host,
+  body: Record<string, unknown>,
+): { claims: Claims['rtm']; expires: number } | Refused {
   if (body.appId !== host.settings.appId) return { code: AccessCode.unknownApp };
   const opened = host.tokens.open('rtm', body.token);
   if ('error' in opened)
@@ -31,7 +35,7 @@ export const accessRoutes = (host: Host, messaging: Messaging) => (router: Route
     const edge = `${wsBase(`${host.settings.publicHost}:${host.settings.port}`)}/rtm`;
     return new Bare({
       ...reply,
-      ticket: host.tokens.sign('ticket', { user, instance }, seconds),
+      ticket: host.tokens.sign('ticket', { user, instance, channel: checked.claims.room }, seconds),
       edges: [edge, edge],
     });
   });

@@ -44,7 +44,8 @@ export class Attributes {
   serve(account: Account, request: AttributeReq): Partial<AttributeRet> {
     const { op, channel, id, seq } = request;
     if (channel && !isName(id)) return { code: RequestCode.malformed };
-    if (channel && !this.watcher.mayEnter(id, account.name)) return { code: RequestCode.notAMember };
+    if (channel && !(account.mayUse(id) && this.watcher.mayEnter(id, account.name)))
+      return { code: RequestCode.notAMember };
     if (op === AttributeOp.KEYS || op === AttributeOp.GET) return this.read(request);
     // The copy on the slower socket must not undo what was changed since.
     const change = () => (channel ? this.changeChannel(account, request) : this.changeUser(account, request));

@@ -7,6 +7,8 @@ import {
   type RtmPackets,
 } from '../../src/wire/rtm';
 import type { Control } from '../control';
+import type { Allowance } from '../limits/allowance';
+import { inOneWrite, trust } from '../limits/sockets';
 
 /** A client pings every 5 s: after three silent rounds its line is dead. */
 const SILENCE_MS = 15_000;
@@ -75,6 +77,15 @@ export class Connection {
     if (this.socket.readyState !== this.socket.OPEN) return;
     if (this.socket.bufferedAmount > MAX_BUFFERED_BYTES) this.socket.terminate();
     else this.socket.send(bytes);
+  }
+
+  sendTogether(packets: Uint8Array[]): void {
+    inOneWrite(this.socket, () => packets.forEach((packet) => this.sendBytes(packet)));
+  }
+
+  /** It has logged in. A packet that is somewhat too large is still told so. */
+  trust(allowance: Allowance): void {
+    trust(this.socket, { frameBytes: 2 * MAX_PACKET_BYTES, allowance });
   }
 
   close(code: number, reason = ''): void {

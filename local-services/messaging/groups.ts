@@ -1,6 +1,7 @@
 import { EnterCode, encodePacket, RtmLimit } from '../../src/wire/rtm';
 import type { Account } from './account';
 import type { ChannelWatcher } from './channels';
+import { GatheredNotices, gatheringMs } from './crowd';
 import { risingClock } from './rising-clock';
 import { ServiceLine } from './service-line';
 
@@ -9,6 +10,7 @@ interface Group {
   line: ServiceLine;
   /** The newest, for whoever enters. */
   countNotice?: Uint8Array;
+  gathered?: GatheredNotices;
 }
 
 /** Who sits in which channel. A channel exists as long as somebody does. */
@@ -25,7 +27,7 @@ export class Groups {
 
   /** Asked on both sockets and after every login: always answered, told to the others once. */
   enter(account: Account, name: string): number {
-    if (!this.watcher.mayEnter(name, account.name)) return EnterCode.notAMember;
+    if (!account.mayUse(name) || !this.watcher.mayEnter(name, account.name)) return EnterCode.notAMember;
     const others = [...account.seats].filter(
       ([channel, instance]) => channel !== name && instance === account.instance,
     );
@@ -36,6 +38,7 @@ export class Groups {
     if (!group.members.has(account)) {
       this.notify('GroupEnterNotice', name, account);
       group.members.add(account);
+      this.gathering(group)?.beginFor(account);
       this.tellCount(name, group, account);
     }
     this.watcher.entered(name, account.name);
@@ -58,6 +61,7 @@ export class Groups {
 
   putAllOut(name: string): void {
     for (const account of this.members(name)) account.seats.delete(name);
+    this.groups.get(name)?.members.clear();
     this.groups.delete(name);
   }
 
@@ -84,12 +88,27 @@ export class Groups {
   }
 
   private notify(notice: 'GroupEnterNotice' | 'GroupLeaveNotice', group: string, { name }: Account): void {
-    this.send(group, encodePacket(notice, { group, account: name, ms: this.stamp() }));
+    const packet = encodePacket(notice, { group, account: name, ms: this.stamp() });
+    const gathered = this.gathering(this.groups.get(group));
+    if (gathered) gathered.notices.push(packet);
+    else this.send(group, packet);
+  }
+
+  /** None in a channel of few. */
+  private gathering(group: Group | undefined): GatheredNotices | undefined {
+    const ms = gatheringMs(group?.members.size ?? 0);
+    if (!group || group.gathered || !ms) return group?.gathered;
+    const gathered = (group.gathered = new GatheredNotices());
+    setTimeout(() => {
+      group.gathered = undefined;
+      gathered.sendTo(group.members, group.countNotice!);
+    }, ms).unref();
+    return gathered;
   }
 
   private tellCount(name: string, group: Group, except?: Account): void {
     const notice = { group: name, memberCount: group.members.size, ms: this.stamp() };
     group.countNotice = encodePacket('GroupCountNotice', notice);
-    this.send(name, group.countNotice, except);
+    if (!this.gathering(group)) this.send(name, group.countNotice, except);
   }
 }

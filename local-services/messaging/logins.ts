@@ -44,10 +44,12 @@ export class Logins {
   /** After a successful check. */
   login(connection: Connection, { account: name, env: slot, instance, ticket }: UserLogin): Account {
     const account = this.accountOf(name);
+    const opened = this.host.tokens.open('ticket', ticket);
+    account.onlyChannel = 'claims' in opened ? opened.claims.channel : undefined;
+    connection.trust(account.allowance);
     if (account.instance !== String(instance)) {
       this.replaceClient(account, String(instance));
       // A ticket lives as long as the token that it was given for.
-      const opened = this.host.tokens.open('ticket', ticket);
       account.tokenExpires = 'expires' in opened ? opened.expires : 0;
     }
     account.sockets.get(slot)?.close(CloseCode.normal, 'the slot was taken over');

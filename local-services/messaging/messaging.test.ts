@@ -45,7 +45,7 @@ test('what is no packet, or comes before the login, closes its own socket only',
   const frames: [string | Uint8Array, number][] = [
     ['{"a":1}', 1003],
     [new Uint8Array([255, 1, 2]), 1007],
-    [new Uint8Array(2_000_000), 1008],
+    [new Uint8Array(20_000), 1009],
     [stranger, 1008],
     [badTicket, 1008],
   ];
@@ -122,6 +122,8 @@ test('a client that takes nothing is cut off before it fills the memory', async 
   const message = { dst: amy.uuid, toPeer: true, payload: new Uint8Array(900_000) };
   for (let sequence = 1n; sequence <= 40n; sequence++)
     tom.socket!.send(encodePacket('Message', { ...message, sequence }));
+  // He is read no faster than his rate.
+  tom.patienceMs = 30_000;
   expect(await tom.enterChannel()).toBe(0);
   amy.socket!.resume();
   expect(await closed).toBe(1006);

@@ -193,7 +193,11 @@ export class Messaging implements Channels {
   private relay(from: Account, message: Message): number {
     const { dst, toPeer } = message;
     const packet = encodePacket('Message', { ...message, src: from.name, ms: BigInt(this.host.now()) });
-    if (toPeer) return this.logins.find(dst)?.send(packet) ? AckCode.delivered : AckCode.peerOffline;
+    if (toPeer) {
+      const peer = this.logins.find(dst);
+      const isInReach = from.onlyChannel === undefined || peer?.seats.has(from.onlyChannel);
+      return isInReach && peer?.send(packet) ? AckCode.delivered : AckCode.peerOffline;
+    }
     if (this.watcher.owns(dst) || !from.seats.has(dst)) return AckCode.peerOffline;
     this.groups.send(dst, packet, from);
     return AckCode.delivered;

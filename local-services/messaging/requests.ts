@@ -56,9 +56,11 @@ export class Requests {
   }
 
   /** How many sit in a class is for its members to know. */
-  private counts({ name }: Account, channels: string[]): Partial<GroupCountRet> {
+  private counts(account: Account, channels: string[]): Partial<GroupCountRet> {
     if (channels.length > RtmLimit.countedChannels) return { code: RequestCode.overLimit };
-    const open = channels.filter((channel) => this.watcher.mayEnter(channel, name));
+    const open = channels.filter(
+      (channel) => account.mayUse(channel) && this.watcher.mayEnter(channel, account.name),
+    );
     return { groupInfos: open.map((group) => ({ group, memberCount: this.groups.members(group).length })) };
   }
 

@@ -1,6 +1,7 @@
 import { ReplyCode, Role, RoomType, type CheckIn } from '../../src/wire/rest';
 import { refusalFor } from '../classroom/attendance';
 import type { Classrooms, Neighbours } from '../classroom/classrooms';
+import { describeRoom } from '../classroom/description';
 import { isChatMuted } from '../classroom/lesson';
 import type { Room } from '../classroom/room';
 import type { Host } from '../host';
@@ -23,19 +24,20 @@ export function checkDoor(room: Room, user: string, role: Role): void {
 
 export const checkInRoutes =
   (host: Host, classrooms: Classrooms, rights: Rights, boards: Neighbours['boards']) => (router: Router) => {
-    const board = (room: string, user: string): CheckIn['board'] => {
+    const board = (room: string, user: string, role: Role): CheckIn['board'] => {
       const boardId = boards.idOf(room);
       return {
         boardId,
-        boardToken: host.tokens.sign('board', { room: boardId, user }),
+        boardToken: host.tokens.sign('board', { room: boardId, user, role }),
         boardRegion: 'cn-hz',
       };
     };
 
     router.on('PUT', `${EDU_ROOM}/users/:user`, (call) => {
-      const user = rights.self(call);
+      rights.self(call);
       const { body } = call;
       const role = oneOf(body, 'role', Object.values(Role));
+      const user = rights.comingAs(call, role);
       const type = oneOf(body, 'roomType', Object.values(RoomType));
       const schedule = {
         startTime: optionalNumber(body, 'startTime'),
@@ -45,7 +47,7 @@ export const checkInRoutes =
       const userName = optionalName(body, 'userName') ?? user;
 
       const room = classrooms.open(call.params.room!);
-      room.describe(type, roomName, schedule);
+      describeRoom(room, { user, role }, { type, name: roomName, schedule });
       classrooms.keepTime(room);
       checkDoor(room, user, role);
       room.admit(user, userName, role);
@@ -57,7 +59,7 @@ export const checkInRoutes =
         muteChat: isChatMuted(room) ? 1 : 0,
         isRecording: room.recording,
         state: room.state.state as CheckIn['state'],
-        board: board(room.uuid, user),
+        board: board(room.uuid, user, role),
       };
       return reply;
     });

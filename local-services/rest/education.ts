@@ -14,7 +14,7 @@ import type { Host } from '../host';
 import { Refusal, type Call, type Router } from '../http';
 import { list, name, oneOf, optionalNumber, record } from './fields';
 import { EDU_ROOM } from './paths';
-import { presentMember, type Rights } from './rights';
+import { admittedMember, presentMember, type Rights } from './rights';
 
 /** How an extension app's identifier looks as a key (src/wire/app-key.ts). */
 const APP_KEY = /^(?:[A-Za-z0-9-]|_[0-9a-f]{4})+$/;
@@ -59,13 +59,12 @@ export const educationRoutes = (host: Host, classrooms: Classrooms, rights: Righ
 
   router.on('POST', `${EDU_ROOM}/users/:user/exit`, (call) => {
     const { room, by } = rights.staff(call);
-    const target = presentMember(room, call.params.user);
+    const target = admittedMember(room, call.params.user);
     const dirty = record(call.body, 'dirty');
-    if (oneOf(dirty, 'state', [0, 1] as const) === 1) {
-      const seconds = Math.max(0, optionalNumber(dirty, 'duration') ?? 0);
-      room.bans.set(target.userUuid, host.now() + seconds * 1000);
-    }
+    const isBan = oneOf(dirty, 'state', [0, 1] as const) === 1;
+    const seconds = Math.max(0, optionalNumber(dirty, 'duration') ?? 0);
     classrooms.expel(room, target, by);
+    if (isBan) room.bans.set(target.userUuid, host.now() + seconds * 1000);
   });
 
   extensionAppRoutes(router, rights);

@@ -1,6 +1,7 @@
 import { ReplyCode } from '../../src/wire/rest';
 import { enter, roleOf } from '../classroom/attendance';
 import type { Classrooms } from '../classroom/classrooms';
+import { HallDoor } from '../classroom/hall-door';
 import { personOf, userRecord, type Member } from '../classroom/member';
 import type { Room } from '../classroom/room';
 import type { Host } from '../host';
@@ -14,7 +15,7 @@ export const rtcToken = (host: Host, room: Room, streamUuid: string): string =>
   host.tokens.sign('rtc', { channel: room.uuid, uid: Number(streamUuid) });
 
 /** The room as it is, and the member with everything that it needs to connect. */
-const entryReply = (host: Host, room: Room, member: Member) => ({
+const entryReply = (host: Host, room: Room, member: Member, rtmToken: string) => ({
   room: {
     roomInfo: { roomName: room.name, roomUuid: room.uuid },
     roomState: room.state,
@@ -24,7 +25,7 @@ const entryReply = (host: Host, room: Room, member: Member) => ({
     ...personOf(member, room.type),
     streamUuid: member.streamUuid,
     userToken: host.tokens.sign('user', { room: room.uuid, user: member.userUuid }),
-    rtmToken: host.tokens.sign('rtm', { user: member.userUuid }),
+    rtmToken,
     rtcToken: rtcToken(host, room, member.streamUuid),
     muteChat: member.muteChat,
     userProperties: member.properties,
@@ -43,21 +44,29 @@ const snapshotFor = ({ room, by }: Acting): object =>
 
 /** The way into a room, and how a client that missed something catches up. */
 export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) => (router: Router) => {
-  router.on('POST', '/:region/scene/apps/:app/v1/users/:user/login', (call) => ({
-    rtmToken: host.tokens.sign('rtm', { user: rights.self(call) }),
-  }));
+  const hallDoor = new HallDoor();
+
+  router.on('POST', '/:region/scene/apps/:app/v1/users/:user/login', (call) => {
+    rights.self(call);
+    return { rtmToken: rights.tokenAgain(call) };
+  });
 
   router.on('POST', `${SCENE_ROOM}/users/:user/entry`, (call) => {
-    const user = rights.self(call);
+    rights.self(call);
     const role = roleOf(call.body.role);
     if (role === null) throw new Refusal(ReplyCode.malformed, 'No such role');
+    const user = rights.comingAs(call, role);
+    const rtmToken = rights.tokenAgain(call);
     const userName = optionalName(call.body, 'userName') ?? user;
     const room = classrooms.open(call.params.room!);
-    checkDoor(room, user, role);
-    const member = room.admit(user, userName, role);
-    enter(room, member);
-    classrooms.awaitChannel(room, member);
-    return entryReply(host, room, member);
+    return hallDoor.pass(room, () => {
+      if (classrooms.find(room.uuid) !== room) throw new Refusal(ReplyCode.classEnded, 'The class has ended');
+      checkDoor(room, user, role);
+      const member = room.admit(user, userName, role);
+      enter(room, member);
+      classrooms.awaitChannel(room, member);
+      return entryReply(host, room, member, rtmToken);
+    });
   });
 
   router.on('GET', `${SCENE_ROOM}/snapshot`, (call) => snapshotFor(rights.knownMember(call)));

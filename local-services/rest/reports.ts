@@ -9,7 +9,7 @@ export const reportRoutes = (host: Host) => (router: Router) => {
       'POST',
       path,
       ({ raw }) => {
-        host.control.note(kind, readable(raw));
+        if (host.control.enabled) host.control.note(kind, readable(raw));
         return reply;
       },
       'bytes',

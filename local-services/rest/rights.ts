@@ -4,6 +4,8 @@ import { isStaff, type Member } from '../classroom/member';
 import type { Room } from '../classroom/room';
 import type { Host } from '../host';
 import { Refusal, type Call } from '../http';
+import type { Claims } from '../tokens';
+import { RequestRates } from './rates';
 
 /** Who asks, in which room. */
 export interface Acting {
@@ -13,20 +15,39 @@ export interface Acting {
 
 const notAllowed = (why: string): Refusal => new Refusal(ReplyCode.notAllowed, why);
 
-/** Every right is looked up when it is used: a token only says who somebody is. */
+/** Every right is looked up when it is used: a token says who somebody is, and at most where and as what. */
 export class Rights {
+  private readonly rates = new RequestRates();
+
   constructor(
     private readonly host: Host,
     private readonly classrooms: Classrooms,
   ) {}
 
   /** The uuid of the acting user. */
-  user({ headers, params }: Call): string {
-    const opened = this.host.tokens.open('rtm', headers['x-orvana-token']);
-    const user = headers['x-orvana-uid'];
-    if ('error' in opened || opened.claims.user !== user)
-      throw new Refusal(ReplyCode.badToken, 'The token is wrong or has expired');
-    if (headers.token) this.checkEntryToken(headers.token, params.room, user);
+  user(call: Call): string {
+    return this.open(call).claims.user;
+  }
+
+  /** The acting user, with the one role that the token allows if it names one. */
+  bearer(call: Call): { user: string; role?: Role } {
+    const { user, role } = this.open(call).claims;
+    return { user, role };
+  }
+
+  /** Another token for the acting user: it opens no more than the one shown, and no longer. */
+  tokenAgain(call: Call): string {
+    const { claims, expires } = this.open(call);
+    const { user, room, role } = claims;
+    const { tokens, now } = this.host;
+    return tokens.sign('rtm', { user, room, role }, expires / 1000 - Math.floor(now() / 1000));
+  }
+
+  /** At the door of a room: for oneself, and in a role that the token allows. */
+  comingAs(call: Call, role: Role): string {
+    const user = this.self(call);
+    checkRole(this.open(call).claims, role);
+    this.rates.countChange(call, user);
     return user;
   }
 
@@ -37,19 +58,24 @@ export class Rights {
     return user;
   }
 
+  /** Who has checked in may read, as a page does on its way in. Only who is present acts. */
   member(call: Call): Acting {
     const acting = this.knownMember(call);
-    if (!acting.by.admitted) throw notAllowed('You are not in this room');
+    const { by } = acting;
+    const acts = call.method !== 'GET';
+    if (!by.admitted || (acts && !by.present)) throw notAllowed('You are not in this room');
+    if (acts && !isStaff(by)) this.rates.countChange(call, by.userUuid);
     return acting;
   }
 
   /** Also somebody who was removed from the room. */
   knownMember(call: Call): Acting {
-    const user = this.user(call);
+    const { claims } = this.open(call);
     const room = this.classrooms.find(call.params.room!);
     if (!room) throw new Refusal(ReplyCode.notFound, 'No such room');
-    const by = room.members.get(user);
+    const by = room.members.get(claims.user);
     if (!by) throw notAllowed('You are not in this room');
+    checkRole(claims, by.role);
     return { room, by };
   }
 
@@ -73,6 +99,18 @@ export class Rights {
     return { ...acting, target: presentMember(acting.room, call.params.user) };
   }
 
+  private open(call: Call): { claims: Claims['rtm']; expires: number } {
+    const { headers, params } = call;
+    const opened = this.host.tokens.open('rtm', headers['x-orvana-token']);
+    if ('error' in opened || opened.claims.user !== headers['x-orvana-uid'])
+      throw new Refusal(ReplyCode.badToken, 'The token is wrong or has expired');
+    const { user, room = params.room } = opened.claims;
+    if (params.room !== undefined && room !== params.room) throw notAllowed('The token is for another room');
+    if (headers.token) this.checkEntryToken(headers.token, params.room, user);
+    this.rates.count(call, user);
+    return opened;
+  }
+
   private checkEntryToken(token: unknown, room: string | undefined, user: string): void {
     const opened = this.host.tokens.open('user', token);
     const isRight =
@@ -81,6 +119,17 @@ export class Rights {
       (room === undefined || opened.claims.room === room);
     if (!isRight) throw new Refusal(ReplyCode.badToken, 'The entry token is wrong or has expired');
   }
+}
+
+function checkRole({ role }: Claims['rtm'], wanted: Role): void {
+  if (role !== undefined && role !== wanted) throw notAllowed('The token is for another role');
+}
+
+/** Whoever has checked in, present or not. */
+export function admittedMember(room: Room, user: unknown): Member {
+  const member = typeof user === 'string' ? room.members.get(user) : undefined;
+  if (!member?.admitted) throw new Refusal(ReplyCode.notFound, 'No such user in this room');
+  return member;
 }
 
 export function presentMember(room: Room, user: unknown): Member {

@@ -49,12 +49,18 @@ export function uuidOf(room: Room, owner: Member, asked: string): string {
   return asked;
 }
 
-/** Observers are never seen, students only while they are on the podium. */
+/** Observers are never seen, students only while they are on the podium, and never as a screen. */
 export function checkOwnStream(room: Room, member: Member, streamUuid: string, change: StreamChange): void {
   const refused = (why: string) => new Refusal(ReplyCode.notAllowed, why);
   if (member.role === Role.observer) throw refused('Observers have no streams');
-  if (member.role !== Role.student || room.type === RoomType.oneToOne) return;
-  const source = change.videoSourceType ?? member.streams.get(streamUuid)?.videoSourceType;
-  const isScreen = source === SCREEN && streamUuid !== member.streamUuid;
-  if (!isScreen && !room.podium.includes(member.userUuid)) throw refused('You are not on the podium');
+  if (member.role !== Role.student) return;
+  const old = member.streams.get(streamUuid);
+  // Only a teacher can have begun it.
+  const isSharing = old?.state === 1 && old.videoSourceType === SCREEN;
+  if (isSharing && (change.videoSourceType ?? SCREEN) === SCREEN) return;
+  if (change.videoSourceType === SCREEN) throw refused('Only teachers and assistants share a screen');
+  if (room.type === RoomType.oneToOne) return;
+  if (!room.podium.includes(member.userUuid)) throw refused('You are not on the podium');
+  // A second one would go on after he has left the podium.
+  if (streamUuid !== member.streamUuid) throw refused('A student has one stream');
 }

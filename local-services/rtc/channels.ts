@@ -1,6 +1,7 @@
 import { ServerErrorCode } from '../../src/wire/rtc';
 import type { DropTarget, PushTarget } from '../control';
 import type { Host } from '../host';
+import type { IsAbsent } from './absence';
 import { Channel } from './channel';
 import { openConnections } from './media/connection';
 import type { Seat } from './seat';
@@ -16,6 +17,9 @@ export class Channels {
   private readonly channels = new Map<string, Channel>();
   /** Until when a test keeps sockets out, by channel and uid; the uid is empty for all. */
   private readonly held: { target: DropTarget; until: number }[] = [];
+
+  /** Whether a uid belongs to somebody who isn't in his class now. */
+  isAbsent: IsAbsent = () => false;
 
   constructor(private readonly host: Host) {}
 
@@ -42,6 +46,11 @@ export class Channels {
 
   hasRemoved({ channel, uid }: Presence): boolean {
     return this.channels.get(channel)?.removed.has(uid) ?? false;
+  }
+
+  /** Removed, or not in his class now: his token still holds, but opens nothing. */
+  isOut(presence: Presence): boolean {
+    return this.hasRemoved(presence) || this.isAbsent(presence.channel, presence.uid);
   }
 
   /** Throws users out for good. Their sockets stay open: a page whose socket closes comes back. */

@@ -84,6 +84,7 @@ export class Gateway {
     place.seat.cancel('grace');
     place.seat.line = line;
     this.places.set(line, place);
+    line.trust();
   }
 
   /** Media goes on while the socket is away; the others hear nothing of it. */

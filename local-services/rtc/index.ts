@@ -1,6 +1,7 @@
 import type { Controlled } from '../control';
 import type { Host } from '../host';
 import type { Service } from '../main';
+import { releaseSeats, type IsAbsent } from './absence';
 import { accessPoints } from './access-points';
 import { Channels } from './channels';
 import { Gateway } from './gateway';
@@ -12,6 +13,9 @@ const POLICY_VIOLATION = 1008;
 const WORKERS = 'worker';
 
 export interface RtcService extends Service {
+  keepOut(isAbsent: IsAbsent): void;
+  /** Takes the seats of those of these users who stay absent. */
+  release(channel: string, uids: number[]): void;
   /** Throws these users out of the channel; their uids are never let in again. */
   remove(channel: string, uids: number[]): void;
   /** Ends the channel with everything that is known of it. */
@@ -57,6 +61,8 @@ export function createRtc(host: Host): RtcService {
       else socket.close(POLICY_VIOLATION, 'The proxy leads to these services only');
     },
     remove: (channel, uids) => channels.remove(channel, uids),
+    keepOut: (isAbsent) => void (channels.isAbsent = isAbsent),
+    release: (channel, uids) => releaseSeats(channels.find(channel), uids, channels.isAbsent),
     end: (channel) => channels.end(channel),
     close: control.reset,
     control,

@@ -41,6 +41,9 @@ export function join(host: Host, channels: Channels, line: Line, message: Messag
     line.drop();
     return null;
   }
+  // Who was removed is told so below.
+  if (channels.isAbsent(name, uid) && !channels.find(name)?.removed.has(uid))
+    throw new Refusal(ServerErrorCode.ERR_NO_AUTHORIZED, 'Not in the class');
   const channel = channels.open(name);
   if (channel.removed.has(uid)) {
     line.push('ON_USER_BANNED', { error_code: ServerErrorCode.K_UID_BANNED });

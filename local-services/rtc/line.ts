@@ -1,6 +1,10 @@
 import type { WebSocket } from 'ws';
 import type { ServerErrorCode, ServerPushes, ServerPushType } from '../../src/wire/rtc';
-import { Allowance } from './allowance';
+import { Allowance } from '../limits/allowance';
+import { trust } from '../limits/sockets';
+
+/** Beyond this a frame isn't even refused: it ends the socket. */
+const MAX_FRAME_BYTES = 1_000_000;
 
 /** A dead socket is noticed when one of these stays without an echo until the next. */
 const PING_INTERVAL_MS = 10_000;
@@ -49,6 +53,11 @@ export class Line {
 
   push<K extends ServerPushType>(type: K, message: ServerPushes[K]): void {
     this.send({ _type: type, _message: message });
+  }
+
+  /** It has shown a ticket or a relay's token. */
+  trust(): void {
+    trust(this.socket, { frameBytes: MAX_FRAME_BYTES });
   }
 
   /** "The service restarts": the page comes back at once. */

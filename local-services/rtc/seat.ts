@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { Allowance } from './allowance';
+import { Allowance } from '../limits/allowance';
 import type { Cipher } from './cipher';
 import type { Kind, Kinds } from './kinds';
 import type { Line } from './line';

@@ -27,6 +27,7 @@ export class Person {
   readonly heard: RoomMessage<Record<string, unknown>>[] = [];
   readonly packets: RtmPacket[] = [];
   socket: WebSocket | undefined;
+  patienceMs = PATIENCE_MS;
   private userToken = '';
   private waiting: (() => void)[] = [];
 
@@ -47,7 +48,8 @@ export class Person {
     const { address, host } = this.services;
     const [api, ...rest] = path.split('/');
     const url = `${address}/cn/${api}/apps/${host.settings.appId}/${rest.join('/')}`;
-    const headers = { 'x-orvana-token': this.rtmToken, 'x-orvana-uid': this.uuid, token: this.userToken };
+    const token = api === 'edu' ? '' : this.userToken;
+    const headers = { 'x-orvana-token': this.rtmToken, 'x-orvana-uid': this.uuid, token };
     const reply = await fetch(url, { method, headers, body: body && JSON.stringify(body) });
     return (await reply.json()) as Envelope<T>;
   }
@@ -139,7 +141,7 @@ export class Person {
 
   /** Resolves when `isSo`, looked at after each packet. */
   async until(isSo: () => boolean): Promise<void> {
-    const deadline = Date.now() + PATIENCE_MS;
+    const deadline = Date.now() + this.patienceMs;
     while (!isSo()) {
       if (this.socket?.readyState === WebSocket.CLOSED) throw new Error(`${this.uuid}: the socket is closed`);
       if (Date.now() > deadline) throw new Error(`${this.uuid} waited in vain, ${isSo.toString()}`);
@@ -158,6 +160,7 @@ export class Person {
 
   private take(packet: RtmPacket): void {
     this.packets.push(packet);
+    if (packet.name === 'Ping') this.socket?.send(encodePacket('Pong', {}));
     if (packet.name === 'Message' && packet.body.src === 'server' && !packet.body.toPeer)
       this.heard.push(JSON.parse(Buffer.from(packet.body.payload).toString()));
     for (const resolve of this.waiting.splice(0)) resolve();

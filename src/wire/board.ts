@@ -16,6 +16,8 @@ export type BoardClientMessage =
       /** Hash of the model library's formats; all members of a room have the same. */
       schema: string;
       payload: Json;
+      /** Frame of a snapshot that this client couldn't load: it wants the whole log in its place. */
+      passOver?: number;
     }
   | { t: 'write'; q: number; on: boolean; device: string }
   /** `c` counts 1, 2, 3 … per session, custom events included. */
@@ -55,6 +57,8 @@ export type BoardFrame = FrameHead &
     | { k: 'leave' }
     | { k: 'act'; c: number; m: string; p: Json[] }
     | { k: 'evt'; c: number; n: string; p: [Json] }
+    /** In place of an action that its author had no right to: it has no effect, and he takes it back. */
+    | { k: 'void'; c: number }
   );
 
 export type BoardServiceMessage =

@@ -19,6 +19,7 @@ export const ReplyCode = {
   notFound: 20404000,
   conflict: 20409000,
   classEnded: 20410100,
+  tooManyRequests: 20429000,
   banned: 30403100,
   /** Too many on the podium, told to the student who raises a hand. */
   podiumFullForStudent: 30429460,

@@ -29,6 +29,7 @@ async function begin(ports: object = FREE_PORTS): Promise<void> {
   disk = new CloudDisk(new Person(services, 'tom', ROOM, Role.teacher));
   // After a restart, the first try may take a connection that was kept from before.
   await vi.waitFor(() => disk.person.checkIn(), { timeout: 15_000 });
+  await disk.person.join();
 }
 
 /** Every connection breaks; port, files and settings stay. */

@@ -19,7 +19,7 @@ let teacher: CloudDisk;
 
 async function enter(name: string, role: Role, room = ROOM): Promise<CloudDisk> {
   const person = new Person(services, name, room, role);
-  await person.checkIn();
+  await person.join();
   return new CloudDisk(person);
 }
 

@@ -17,7 +17,7 @@ beforeAll(async () => {
   services = await startServices({ STORAGE_VENDOR: '2' });
   globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
   disk = new CloudDisk(new Person(services, 'tom', 'a/b%c4', Role.teacher));
-  await disk.person.checkIn();
+  await disk.person.join();
 });
 afterAll(() => services.close());
 

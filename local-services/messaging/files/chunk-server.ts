@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { ChunkPath } from '../../../src/wire/rtm';
+import { chunkBytes, ChunkPath } from '../../../src/wire/rtm';
 import type { Host } from '../../host';
-import { CORS, readBody } from '../../http';
+import { CORS } from '../../http';
+import { readBody } from '../../limits/requests';
 import { listen, type Listener } from '../../listen';
 import type { Messaging } from '../messaging';
 import { UNIT } from './file-store';
@@ -13,6 +14,12 @@ interface ChunkRequest {
 }
 
 type Answer = [status: number, body?: string | Buffer];
+
+/** A chunk, and the form around it. */
+const MAX_BODY_BYTES = chunkBytes(UNIT) + 16_000;
+
+const MAX_TICKET_BYTES = 2100;
+const NO_TICKET: ChunkRequest = { parameter: {}, payload: new Uint8Array() };
 
 type Direction = keyof typeof ChunkPath;
 
@@ -53,7 +60,7 @@ export class ChunkServer {
       this.host.log(`a chunk ${direction} failed`, error);
       send([500, 'The service failed']);
     };
-    void readRequest(request).then((chunk) =>
+    void readRequest(this.host, request).then((chunk) =>
       this.host.control.answer(
         `chunk ${direction} ${request.headers.host}`,
         () => void this.answer(direction, chunk).then(send, fail),
@@ -84,10 +91,20 @@ export class ChunkServer {
 
 const sha1Of = (bytes: Uint8Array) => createHash('sha1').update(bytes).digest('base64').replace(/=+$/, '');
 
+/** Taking a form apart is slow work, and none to be done for a stranger. */
+function showsTicket({ tokens }: Host, form: Buffer): boolean {
+  const at = form.indexOf('"ticket":"');
+  const [, , , ticket] = form.toString('latin1', at, at + MAX_TICKET_BYTES).split('"');
+  return at >= 0 && 'claims' in tokens.open('ticket', ticket);
+}
+
 /** Null for whatever can't be read. */
-async function readRequest(request: IncomingMessage): Promise<ChunkRequest | null> {
+async function readRequest(host: Host, request: IncomingMessage): Promise<ChunkRequest | null> {
   try {
-    const body = (await readBody(request)) as Buffer<ArrayBuffer> | null;
+    const limitFor = (beginning: Buffer) => (showsTicket(host, beginning) ? MAX_BODY_BYTES : 0);
+    const body = (await readBody(request, limitFor)) as Buffer<ArrayBuffer> | null;
+    if (!body?.includes('name="parameter"')) return null;
+    if (!showsTicket(host, body)) return NO_TICKET;
     const form = await new Response(body, {
       headers: { 'Content-Type': request.headers['content-type'] ?? '' },
     }).formData();

@@ -17,7 +17,10 @@ export function boardRecordRoutes(router: Router, { host, rights, boards }: Reac
     const boardId = boards.idOf(room.uuid);
     const { follow, grantUsers } = room.boardRecord;
     return {
-      info: { boardId, boardToken: host.tokens.sign('board', { room: boardId, user: by.userUuid }) },
+      info: {
+        boardId,
+        boardToken: host.tokens.sign('board', { room: boardId, user: by.userUuid, role: by.role }),
+      },
       state: { follow, grantUsers: [...grantUsers] },
     };
   });

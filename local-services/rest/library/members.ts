@@ -3,7 +3,7 @@ import { RoomCommand, type Cause } from '../../../src/wire/room';
 import { userRecord, type Member } from '../../classroom/member';
 import type { Router } from '../../http';
 import { SCENE_ROOM } from '../paths';
-import { presentMember, type Acting } from '../rights';
+import { admittedMember, presentMember, type Acting } from '../rights';
 import { causeOf, onOrOff } from './fields';
 import type { Reach } from './reach';
 
@@ -28,7 +28,7 @@ export function memberRoutes(router: Router, { classrooms, rights }: Reach): voi
 
   router.on('POST', `${SCENE_ROOM}/users/:user/exit`, (call) => {
     const { room, by } = rights.staff(call);
-    classrooms.expel(room, presentMember(room, call.params.user), by);
+    classrooms.expel(room, admittedMember(room, call.params.user), by);
   });
 
   router.on('PUT', `${SCENE_ROOM}/users/:user`, (call) => {

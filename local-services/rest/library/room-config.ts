@@ -10,12 +10,12 @@ import { screenUuidOf } from './room-streams';
 /** A room is made and looked at before anybody is in it: that takes a token, and no membership. */
 export function roomConfigRoutes(router: Router, { host, classrooms, rights }: Reach): void {
   function create(call: Call): void {
-    rights.user(call);
+    const configuredBy = rights.bearer(call);
     const uuid = call.params.room!;
     const roleConfig = roleConfigOf(call.body);
     const name = optionalName(call.body, 'roomName') ?? uuid;
     if (classrooms.find(uuid)) throw new Refusal(ReplyCode.conflict, ROOM_CONFLICT);
-    Object.assign(classrooms.open(uuid), { name, roleConfig });
+    Object.assign(classrooms.open(uuid), { name, roleConfig, configuredBy });
   }
 
   function screenIdentity(call: Call): ScreenShareIdentity {

@@ -82,8 +82,7 @@ export class RelayWorker {
     const { admission, uid, destinations } = this.plan;
     if (!admission || !uid || !destinations) throw outOfTurn('source or destination');
     // Time has passed since the tokens were shown.
-    if ([admission, ...destinations].some((presence) => this.channels.hasRemoved(presence)))
-      throw new Refusal(WorkerCode.notAuthorized, 'that user was removed');
+    for (const presence of [admission, ...destinations]) this.checkPresent(presence);
     this.stop();
     destinations.forEach((destination) => this.checkFree(destination));
     this.relay = new Relay(this.channels, { admission, uid }, (failure) => this.tellEnd(failure));
@@ -110,7 +109,13 @@ export class RelayWorker {
   private admit(asked: Message): Admission {
     const entered = entrance(this.host, this.channels, asked);
     if ('code' in entered) throw new Refusal(WorkerCode.notAuthorized, ServerErrorCode[entered.code]);
+    this.checkPresent(entered);
     return entered;
+  }
+
+  private checkPresent(admission: Admission): void {
+    if (this.channels.isOut(admission))
+      throw new Refusal(WorkerCode.notAuthorized, 'that user was removed or has left');
   }
 
   private tellEnd(reason: RelayFailure): void {

@@ -68,7 +68,7 @@ export class Relay {
   private follow({ channel, uid }: Presence): void {
     const { admission } = this.source;
     if (channel !== admission.channel) return;
-    if (this.channels.hasRemoved(admission)) this.fail('SRC_CHANNEL_LOST');
+    if (this.channels.isOut(admission)) this.fail('SRC_CHANNEL_LOST');
     else if (uid === this.source.uid) this.mirror();
   }
 

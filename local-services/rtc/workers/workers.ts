@@ -64,6 +64,8 @@ export class Workers {
     const { channel, relayFor } = opened.claims;
     const relay = relayFor === undefined ? undefined : this.attach(line, `${relayFor} ${channel}`);
     this.visitors.set(line, { channel, relay });
+    // Anybody gets a token for live streaming, so only a relay's says who this is.
+    if (relay) line.trust();
     line.send({ code: WorkerCode.ok });
   }
 

@@ -16,6 +16,8 @@ export type SnapshotFrame = Pick<
   'snap' | 'session' | 'ack' | 'member'
 >;
 
+type EffectiveFrame = Exclude<BoardFrame, { k: 'void' }>;
+
 /** One call of the model, ready to run as often as it must. */
 interface Action {
   kind: 'act' | 'evt' | 'system';
@@ -233,12 +235,12 @@ export class Image implements Host, ImageFace {
       for (const frame of frames) {
         if (frame.f !== this.frameId + 1) throw new Error(`frame ${frame.f} after ${this.frameId}`);
         const own = this.ownActionOf(frame);
-        if (own && applied) this.confirm(frame, own);
+        if (own && applied && frame.k !== 'void') this.confirm(frame, own);
         else {
           if (applied) this.rollBack();
           applied = false;
           if (own) this.queue.shift();
-          this.apply(frame, own);
+          if (frame.k !== 'void') this.apply(frame, own);
         }
         this.frameId = frame.f;
         this.timestamp = frame.ts;
@@ -260,7 +262,7 @@ export class Image implements Host, ImageFace {
     this.fire(frame, own);
   }
 
-  private apply(frame: BoardFrame, own: GeneratedAction | null): void {
+  private apply(frame: EffectiveFrame, own: GeneratedAction | null): void {
     try {
       const action = own ?? this.actionOf(frame);
       this.fire(frame, action);
@@ -270,7 +272,7 @@ export class Image implements Host, ImageFace {
     }
   }
 
-  private actionOf(frame: BoardFrame): Action {
+  private actionOf(frame: EffectiveFrame): Action {
     const run = (part: string | number, user?: Run['user']) =>
       newRun(frame.a, `${frame.a}.${part}`, { carried: this.carried, user });
     switch (frame.k) {

@@ -87,3 +87,21 @@ export function loadSnapshot(rows: SnapshotRow[], carried: ReadonlyMap<string, S
   if (!objects[0]) throw new Error('the snapshot is empty');
   return objects[0];
 }
+
+/** Tries what `loadSnapshot` would do, and changes nothing: a load that fails half way can't be taken back. */
+export function isLoadable(snapshot: unknown, root: unknown): boolean {
+  const rows = snapshot as SnapshotRow[];
+  const rowAt = (n: number): object => {
+    if (!Array.isArray(rows[n])) throw new Error(`no row ${n}`);
+    return rows[n];
+  };
+  const isSound = ([classId, identifier, marked, ...values]: SnapshotRow): boolean => {
+    for (const slot of marked) unpack(JSON.parse(JSON.stringify(values[slot])), rowAt);
+    return typeof identifier === 'string' && values.length === classWithId(classId).blank.length;
+  };
+  try {
+    return classWithId(rows[0]![0]).clazz === root && rows.every(isSound);
+  } catch {
+    return false;
+  }
+}

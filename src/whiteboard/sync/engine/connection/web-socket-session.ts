@@ -2,6 +2,7 @@ import type { BoardFrame, BoardSlice, Json } from '../../../../wire/board';
 import type { LibraryNode, LoggerFace } from '../../../contract';
 import type { SnapshotFrame } from '../image';
 import type { Library } from '../library';
+import { isLoadable } from '../snapshot';
 import { Delayer } from '../timing';
 import type { NetState } from './net-state';
 import {
@@ -72,6 +73,8 @@ export class WebSocketSession {
   private isDisposed = false;
   private failures = 0;
   private connectedAt = 0;
+  /** Frame of a snapshot that didn't load. */
+  private passOver: number | undefined;
   /** Ends the wait before the next attempt. */
   private hurry = () => {};
   private readonly stopListening: () => void;
@@ -168,6 +171,11 @@ export class WebSocketSession {
     const opened = await WebSocketConnection.open(address, uuid, this.hello(), this.listeners);
     const { connection, welcome } = opened;
     if (connection.isOver) throw new Error('the whiteboard connection broke off');
+    if (welcome.snap && !isLoadable(welcome.snap.d, this.options.library.root)) {
+      this.passOver = welcome.snap.f;
+      connection.abandon();
+      throw new Error("the whiteboard's snapshot doesn't load");
+    }
     this.connection = connection;
     if (this.isDisposed) this.dispose();
     this.connectedAt = performance.now();
@@ -185,6 +193,7 @@ export class WebSocketSession {
       client,
       schema: library.descriptor.formatHash,
       payload: (userPayload ?? null) as Json,
+      passOver: this.passOver,
     };
   }
 

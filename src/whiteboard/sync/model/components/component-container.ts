@@ -1,8 +1,16 @@
 import { Synced } from '../../engine/index';
 import { declare } from '../schema/declare';
 import { ApplianceComponent } from './appliance-component';
+import { Editable } from './editable';
 
 type Test = (component: ApplianceComponent) => boolean;
+
+/** Twice what a page is still drawn smoothly with. Each duplication may double what is there. */
+export const MAX_COMPONENTS = 10_000;
+
+export function assertRoomFor(more: number, { components }: ComponentContainer): void {
+  if (components.length + more > MAX_COMPONENTS) throw new Error('the page is full');
+}
 
 /** Components in the order in which they are painted: the last one lies on top. */
 export class ComponentContainer extends Synced {
@@ -22,6 +30,8 @@ export class ComponentContainer extends Synced {
   }
 
   addComponent(component: ApplianceComponent): void {
+    // A selection's frame always fits, or nothing could be deleted from a full page.
+    if (component instanceof Editable) assertRoomFor(1, this);
     this.components = this.components.concat([component]);
   }
 

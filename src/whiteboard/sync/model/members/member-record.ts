@@ -12,6 +12,7 @@ import type { Gesture } from '../appliances/gesture';
 import { declare } from '../schema/declare';
 import type { ExecutorHub } from '../undo/executor-hub';
 import { LiveMemberDisplayer } from './member-displayer';
+import { checkedMemberState, checkedViewState } from './state-checks';
 
 export type Appliances = Readonly<Record<string, Gesture>>;
 
@@ -118,14 +119,14 @@ export class MemberRecord extends Synced {
 
   setMemberState(partial: Partial<MemberStateRecord>): MemberStateRecord {
     const previous = this.memberState;
-    this.memberState = { ...previous, ...partial };
+    this.memberState = checkedMemberState({ ...previous, ...partial });
     for (const appliance of Object.values(this.appliances))
       appliance.onMemberStateChanged(this.memberState, previous);
     return this.memberState;
   }
 
   setViewState(partial: Partial<ViewStateRecord>): ViewStateRecord {
-    this.viewState = { ...this.viewState, ...partial };
+    this.viewState = checkedViewState({ ...this.viewState, ...partial });
     return this.viewState;
   }
 

@@ -1,6 +1,7 @@
 import type { ComponentSnapshot } from '../../../contract';
 import { Synced } from '../../engine/index';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
+import { assertRoomFor } from '../components/component-container';
 import type { Editable } from '../components/editable';
 import { reviveComponent } from '../components/revive';
 import { shellOf } from '../components/scene-node';
@@ -26,6 +27,7 @@ export class CopyBuffer extends Synced {
 
   /** New components on the current scene, centred on a point; one undoable step. */
   injectToScene(context: AbstractApplianceManager, x: number, y: number): Editable[] {
+    assertRoomFor(this.components.length, context.scene);
     const copies = this.components.map((snapshot) => reviveComponent(context, snapshot, true));
     const box = shellOf(copies);
     if (!box) return copies;

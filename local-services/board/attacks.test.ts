@@ -1,0 +1,119 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { BoardClose, type Json } from '../../src/wire/board';
+import { Role, type CheckIn } from '../../src/wire/rest';
+import type { Running } from '../main';
+import { BoardClient } from '../testing/board-client';
+import { Person } from '../testing/person';
+import { startServices } from '../testing/services';
+
+let services: Running;
+let rooms = 0;
+beforeAll(async () => void (services = await startServices()));
+afterAll(() => services.close());
+
+/** Checks in and opens the board, as a page does before it enters. */
+async function arrive(name: string, role: Role, hello: object = {}) {
+  const person = new Person(services, name, `room${rooms}`, role);
+  const { boardId, boardToken } = ((await person.checkIn()).data as unknown as CheckIn).board;
+  const client = new BoardClient(services.address, boardId);
+  const welcome = await client.hello(boardToken, hello);
+  await client.write();
+  let count = 0;
+  const send = (m: string, ...p: Json[]) => client.send({ t: 'act', c: ++count, m, p });
+  /** How the next of its own actions was logged. */
+  const outcome = async () => {
+    for (;;) {
+      const frame = await client.next('f');
+      if (frame.s === welcome.session && 'c' in frame) return frame.k;
+    }
+  };
+  const act = (m: string, ...p: Json[]) => send(m, ...p).then(outcome);
+  return { person, client, welcome, send, outcome, act };
+}
+
+async function enter(...who: Parameters<typeof arrive>) {
+  const painter = await arrive(...who);
+  await painter.person.join();
+  return painter;
+}
+
+async function lesson() {
+  rooms++;
+  return { amy: await enter('amy', Role.student), tom: await enter('tom', Role.teacher) };
+}
+
+const GRANT = { grantUsers: ['amy2'] };
+
+/** The action, and how it is logged without permission and with it. */
+const ACTIONS: [m: string, p: Json[], without: string, granted: string][] = [
+  ['setMemberStateWithCommitter', [{ strokeColor: [1, 2, 3] }], 'act', 'act'],
+  ['setViewState', [{ mode: 'follower' }], 'act', 'act'],
+  ['cleanCurrentScene', [false], 'void', 'act'],
+  ['insertImage', [{ uuid: 'a' }], 'void', 'act'],
+  ['releaseAllTextarea', [], 'void', 'act'],
+  ['setGlobalState', [{ isFullScreen: true }], 'void', 'act'],
+  ['setMemberState', [{ ballast: 'x'.repeat(5000) }], 'void', 'act'],
+  ['setGlobalState', [GRANT], 'void', 'void'],
+  ['setGlobalState', [{ $: 1, v: GRANT }], 'void', 'void'],
+  ['setGlobalState', [{ grantUsers: { $: 0 } }], 'void', 'void'],
+  ['setViewState', [{ mode: 'broadcaster' }], 'void', 'void'],
+];
+
+test('a student changes the board while the staff let him, and never the permissions', async () => {
+  const { tom, amy } = await lesson();
+  const tryAll = async (column: 2 | 3) => {
+    for (const row of ACTIONS)
+      expect([row[0], row[1], await amy.act(row[0], ...row[1])]).toEqual([row[0], row[1], row[column]]);
+  };
+  await tryAll(2);
+  await tom.act('setGlobalState', GRANT);
+  await tryAll(3);
+  await tom.act('setGlobalState', { grantUsers: { $: 0 } });
+  await tryAll(2);
+});
+
+test('a permission is still there when the board is read from the disk', async () => {
+  const { tom, amy } = await lesson();
+  await tom.act('setGlobalState', GRANT);
+  for (const { client } of [tom, amy]) await client.close(1000);
+  expect(await (await arrive('amy', Role.student)).act('cleanCurrentScene')).toBe('act');
+});
+
+test('what is done before the entry counts after it, and never without it', async () => {
+  const { tom } = await lesson();
+  const [ann, eve] = [await arrive('ann', Role.assistant), await arrive('eve', Role.assistant)];
+  await ann.send('changeScene');
+  for (let i = 0; i < 51; i++) await eve.send('cleanCurrentScene');
+  expect(await eve.outcome()).toBe('void');
+  await tom.client.write();
+  expect(tom.client.heard).not.toContainEqual(expect.objectContaining({ k: 'act' }));
+  await ann.person.join();
+  expect(await ann.outcome()).toBe('act');
+});
+
+test('a student who comes first does not choose the model', async () => {
+  rooms++;
+  const eve = await arrive('eve', Role.student, { schema: 'his own' });
+  await arrive('tom', Role.teacher);
+  expect(await eve.client.closed).toBe(BoardClose.otherSchema);
+  expect((await arrive('amy', Role.student)).welcome.frames).not.toEqual([]);
+});
+
+test('only the staff are asked for a snapshot, and only their answer counts', async () => {
+  const { tom, amy } = await lesson();
+  for (let i = 0; i < 5000; i++) void tom.send('draw');
+  const { f } = await tom.client.next('snap?');
+  await amy.client.send({ t: 'snap', f, d: ['forged'] });
+  await amy.client.write();
+  await tom.client.send({ t: 'snap', f, d: [] });
+  await tom.client.send({ t: 'snap', f, d: ['model'] });
+  await tom.client.write();
+  expect(amy.client.heard).not.toContainEqual(expect.objectContaining({ t: 'snap?' }));
+  expect((await arrive('ben', Role.student)).welcome.snap?.d).toEqual(['model']);
+});
+
+test("a user's oldest session gives way to his ninth", async () => {
+  const { amy } = await lesson();
+  for (let i = 0; i < 8; i++) await arrive('amy', Role.student);
+  expect(await amy.client.closed).toBe(BoardClose.kicked);
+});

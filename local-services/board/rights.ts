@@ -1,0 +1,73 @@
+import path from 'node:path';
+import type { BoardClientMessage, Json } from '../../src/wire/board';
+import { readIfThere, replaceFile } from '../data-folder';
+
+export type Action = Extract<BoardClientMessage, { t: 'act' | 'evt' }>;
+
+/** Somebody at a whiteboard, as his class knows him. */
+export interface Visitor {
+  userId: string;
+  /** A teacher or an assistant. */
+  isStaff: boolean;
+  isPresent(): boolean;
+}
+
+/** Operations of the model that touch their author's own member alone. Every page makes them as it joins. */
+const OWN_AFFAIRS = new Set([
+  'setMemberState',
+  'setMemberStateWithCommitter',
+  'setViewState',
+  'setEnableExecute',
+  'cancelPencilPainting',
+]);
+
+/** Of their arguments, as text. */
+const MAX_OWN_LENGTH = 1000;
+
+const isRecord = (value: Json | undefined): value is Record<string, Json> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** A field of the first argument as the model will read it: a record may travel inside `{$: 1, v}`. */
+function fieldOf({ p: [first] }: Action, name: string): Json | undefined {
+  const record = isRecord(first) && Object.hasOwn(first, '$') ? first.v : first;
+  return isRecord(record) ? record[name] : undefined;
+}
+
+const calls = (action: Action, operation: string): boolean => action.t === 'act' && action.m === operation;
+
+const grantsIn = (action: Action): Json | undefined =>
+  calls(action, 'setGlobalState') ? fieldOf(action, 'grantUsers') : undefined;
+
+/** It moves everybody's camera. */
+const broadcasts = (action: Action): boolean =>
+  calls(action, 'setViewState') && fieldOf(action, 'mode') === 'broadcaster';
+
+export const isOwnAffair = (action: Action): boolean =>
+  action.t === 'act' &&
+  OWN_AFFAIRS.has(action.m) &&
+  !broadcasts(action) &&
+  JSON.stringify(action.p).length <= MAX_OWN_LENGTH;
+
+/** Who may change one whiteboard: the staff, and whom they have written into its `grantUsers`. */
+export class BoardRights {
+  private readonly file: string;
+  private granted: Json[];
+
+  constructor(folder: string) {
+    this.file = path.join(folder, 'granted.json');
+    this.granted = JSON.parse(String(readIfThere(this.file) ?? '[]')) as Json[];
+  }
+
+  allows({ isStaff, userId }: Visitor, action: Action): boolean {
+    if (isStaff || isOwnAffair(action)) return true;
+    return this.granted.includes(userId) && grantsIn(action) === undefined && !broadcasts(action);
+  }
+
+  /** For each action that is logged with its effect. */
+  follow(action: Action): void {
+    const grants = grantsIn(action);
+    if (grants === undefined) return;
+    this.granted = Array.isArray(grants) ? grants : [];
+    replaceFile(this.file, JSON.stringify(this.granted));
+  }
+}
