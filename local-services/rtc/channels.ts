@@ -11,9 +11,15 @@ export interface Presence {
   uid: number;
 }
 
+interface Watcher {
+  /** This user has gone, was thrown out, or sends something else. */
+  changed(presence: Presence): void;
+  ended(channel: string): void;
+}
+
 /** All classes that have somebody in them, or somebody who must not come back. */
 export class Channels {
-  private readonly watchers = new Set<(changed: Presence) => void>();
+  private readonly watchers = new Set<Watcher>();
   private readonly channels = new Map<string, Channel>();
   /** Until when a test keeps sockets out, by channel and uid; the uid is empty for all. */
   private readonly held: { target: DropTarget; until: number }[] = [];
@@ -32,14 +38,14 @@ export class Channels {
     if (known) return known;
     const channel = new Channel(name, this.host, {
       empty: () => this.channels.delete(name),
-      changed: (uid) => this.watchers.forEach((watcher) => watcher({ channel: name, uid })),
+      changed: (uid) => this.tellWatchers({ channel: name, uid }),
     });
     this.channels.set(name, channel);
     return channel;
   }
 
-  /** Tells of everybody who goes or sends something else. The function that comes back ends that. */
-  watch(watcher: (changed: Presence) => void): () => void {
+  /** The function that comes back ends the watch. */
+  watch(watcher: Watcher): () => void {
     this.watchers.add(watcher);
     return () => this.watchers.delete(watcher);
   }
@@ -61,6 +67,8 @@ export class Channels {
       const seat = channel.seats.get(uid);
       seat?.line?.push('ON_USER_BANNED', { error_code: ServerErrorCode.K_UID_BANNED });
       if (seat) channel.leave(seat, 'LEAVE');
+      // A relay needs its owner's token, not his seat.
+      else this.tellWatchers({ channel: name, uid });
     }
   }
 
@@ -68,6 +76,7 @@ export class Channels {
   end(name: string): void {
     this.remove(name, [...(this.channels.get(name)?.seats.keys() ?? [])]);
     this.channels.delete(name);
+    for (const watcher of this.watchers) watcher.ended(name);
   }
 
   isHeld(room: string, uid: number): boolean {
@@ -98,6 +107,10 @@ export class Channels {
       }
     this.channels.clear();
     this.held.length = 0;
+  }
+
+  private tellWatchers(presence: Presence): void {
+    for (const watcher of this.watchers) watcher.changed(presence);
   }
 
   private seatsOf(target: Pick<DropTarget, 'room' | 'user'>): Seat[] {

@@ -265,22 +265,28 @@ describe('the gateway', () => {
     expect(await watcher.push('ON_USER_OFFLINE')).toMatchObject({ _message: { uid: 2 } });
   });
 
-  it('ends a relay whose source has removed the user who showed the token', async () => {
-    const [watcher, page] = [await Page.join('annex', 1), await Page.open()];
+  it.each([
+    ['removes the user who showed the token', 'seated', (source: string) => rtc.remove(source, [1])],
+    ['removes him after he has left his seat', 'absent', (source: string) => rtc.remove(source, [1])],
+    ['ends after he has left his seat', 'over', (source: string) => rtc.end(source)],
+  ])('ends a relay whose source %s', async (_what, source, act) => {
+    const annex = `annex of ${source}`;
+    const [watcher, page] = [await Page.join(annex, 1), await Page.open()];
     const send = (frame: object) => page.socket.send(JSON.stringify(frame));
-    send({ command: 'authorize', cname: 'source', workerToken: token('source', 1) });
-    const workerToken = host.tokens.sign('worker', { channel: 'source', relayFor: 1 });
-    send({ command: 'authorize', cname: 'source', workerToken });
+    send({ command: 'authorize', cname: source, workerToken: token(source, 1) });
+    const workerToken = host.tokens.sign('worker', { channel: source, relayFor: 1 });
+    send({ command: 'authorize', cname: source, workerToken });
     for (const clientRequest of [
-      { command: 'SetSourceChannel', channelName: 'source', token: token('source', 1) },
-      { command: 'SetSourceUserId', uid: '1' },
-      { command: 'SetDestChannel', channelName: ['annex'], uid: ['50'], token: [token('annex', 50)] },
+      { command: 'SetSourceChannel', channelName: source, token: token(source, 1) },
+      { command: 'SetSourceUserId', uid: '2' },
+      { command: 'SetDestChannel', channelName: [annex], uid: ['50'], token: [token(annex, 50)] },
       { command: 'StartPacketTransfer' },
     ])
       send({ clientRequest });
-    await Page.join('source', 1);
+    await Page.join(source, 2);
+    if (source === 'seated') await Page.join(source, 1);
     await watcher.push('ON_USER_ONLINE');
-    rtc.remove('source', [1]);
+    act(source);
     expect(await watcher.push('ON_USER_OFFLINE')).toMatchObject({ _message: { uid: 50 } });
     await page.next((frame) => 'reason' in frame && frame.reason === 'SRC_CHANNEL_LOST');
     expect(page.frames.slice(0, 2)).toMatchObject([{ code: 401 }, { code: 200 }]);

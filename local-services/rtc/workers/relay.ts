@@ -21,7 +21,13 @@ export class Relay {
     private readonly source: RelaySource,
     private readonly onFailure: (failure: RelayFailure) => void,
   ) {
-    this.stopWatching = channels.watch((changed) => this.follow(changed));
+    this.stopWatching = channels.watch({
+      changed: (presence) => this.follow(presence),
+      // The next class of that name gives the source's uid to somebody else.
+      ended: (channel) => {
+        if (channel === source.admission.channel) this.fail('SRC_CHANNEL_LOST');
+      },
+    });
   }
 
   holds(seat: Seat): boolean {

@@ -95,6 +95,21 @@ it('starts, changes, tells of trouble and stops, and keeps the key of the stream
   expect(shown).not.toMatch(/treasure|gold/);
 });
 
+it('pushes its own stream as it is, and keeps an address to one kind of task', async () => {
+  const client = await join('show', 1, create({ codec: 'h264' }));
+  // There is no media without a browser; only that something is published counts.
+  Object.assign(client, { _highStream: { closeP2PConnection: async () => {} } });
+  await answer('PublishStream');
+  await client.startLiveStreaming(URL);
+  await expect(client.startLiveStreaming(URL, true)).rejects.toThrow('LIVE_STREAMING_TASK_CONFLICT');
+  await answer('UnpublishStream');
+  await client.stopLiveStreaming(URL);
+  const [start, stop] = await asked();
+  expect(start!.clientRequest).toEqual({ command: 'PublishStream', url: URL });
+  expect(stop!.taskInfo).toMatchObject({ url: URL, workerType: 2 });
+  await expect.poll(sockets, PATIENCE).toBe(1);
+});
+
 it('fails a start of which the worker reports an error before it answers', async () => {
   const { client, told } = await streamer();
   await services().stage({ match: 'worker PublishStream', body: { code: 200 }, delay: 60_000 });
@@ -157,6 +172,46 @@ it('follows streams that are brought in, and removes the oldest', async () => {
   expect((await asked())[0]!.clientRequest).toMatchObject({
     injectConfig: { videoGop: 60, audioBitrate: 48 },
   });
+});
+
+it('keeps to each stream that is brought in its own settings, also at a new worker', async () => {
+  const { client, told } = await streamer();
+  const volumes = async () =>
+    (await asked())
+      .map(({ clientRequest }) => clientRequest!.injectConfig)
+      .map((config) => (config as { audioVolume: number }).audioVolume);
+  await answer('InjectStream', 200, 6);
+  await Promise.all([
+    client.addInjectStreamUrl(URL, { audioVolume: 10 }),
+    client.addInjectStreamUrl(OTHER, { audioVolume: 90 }),
+  ]);
+  await report('publish', Status.LIVE_STREAM_RESPONSE_WORKER_QUIT);
+  await expect.poll(volumes, PATIENCE).toEqual([10, 90, 10, 90]);
+  const streaming = client._injectStreamingClient!;
+  streaming.resetAllTask();
+  await expect.poll(() => streaming.hasUrl(OTHER), PATIENCE).toBe(true);
+  expect(await volumes()).toEqual([10, 90, 10, 90, 10, 90]);
+  await expect.poll(sockets, PATIENCE).toBe(2);
+  expect(told).toEqual([]);
+
+  await services().stage({ match: 'worker ControlStream', body: { code: 200, serverResponse: { at: 7 } } });
+  expect(await streaming.controlInjectStream(URL, 'seek', 50, 7)).toEqual({ at: 7 });
+  expect((await asked()).at(-1)!.clientRequest).toMatchObject({ url: URL, control: 'seek', position: 7 });
+  await expect(streaming.controlInjectStream('none', 'seek')).rejects.toThrow('can not find inject stream');
+});
+
+it('forgets a stream that fails while it is brought in again', async () => {
+  const { client, told } = await streamer();
+  await answer('InjectStream');
+  await client.addInjectStreamUrl(URL);
+  await services().stage({ match: 'worker InjectStream', result: 'none' });
+  await services().drop('rtc', { room: 'show', user: 'worker' });
+  await expect.poll(commands, PATIENCE).toHaveLength(2);
+  await report('inject', 470);
+  await services().push('rtc', { room: 'show', user: 'worker', message: { requestId: 2, code: 200 } });
+  await answer('InjectStream');
+  await client.addInjectStreamUrl(URL);
+  expect(told).toEqual([`10 9 ${URL}`]);
 });
 
 it.each([

@@ -1,9 +1,11 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { logger } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
 import {
   ChannelMediaRelayConfiguration,
   type ChannelMediaInfo,
 } from '../signalling/workers/relay/configuration';
+import { WORKER_TIMEOUT } from '../signalling/workers/worker-socket';
 import { realServices } from './testing/real-services';
 
 const { services, create, join, asked } = realServices();
@@ -121,6 +123,21 @@ it('outlasts a cut line unnoticed, and sets up again what the worker has forgott
   await services().configure({ graceSeconds: 20 });
   expect(await seatsIn('annex')).toEqual([2, 50]);
   expect(states).toEqual(['CONNECTING RELAY_OK', 'RUNNING RELAY_OK']);
+});
+
+it('waits for a line that stays away for longer than an answer may take', async () => {
+  const away = WORKER_TIMEOUT + 5000;
+  const websocketRetryConfig = { timeout: away, maxRetryTimeout: away };
+  const client = await join('math', 1, create({ websocketRetryConfig }));
+  await client.startChannelMediaRelay(await usualRoute());
+  const debug = vi.spyOn(logger, 'debug');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  await services().drop('rtc', { room: 'math', user: 'worker' });
+  await expect.poll(() => debug.mock.calls.join(), PATIENCE).toContain(`wait ${away}ms`);
+  await vi.advanceTimersByTimeAsync(away);
+  expect(client._channelMediaRelayClient!.state).toBe('RELAY_STATE_RUNNING');
+  await expect.poll(async () => (await commands()).slice(6), PATIENCE).toEqual(['Reconnect']);
 });
 
 it('fails when the owner of the uid comes, and when a token ends', async () => {

@@ -31,6 +31,8 @@ export type LiveStreamingMode = 'RAW' | 'TRANSCODE' | 'INJECT';
 interface LiveStreamingTask {
   url: string;
   mode: LiveStreamingMode;
+  /** As they were when the task was asked for; later ones are for later tasks. */
+  injectSettings: { injectConfig: InjectStreamConfig; loopTimes: number };
   /** Only while its stop waits: ends that stop with success. */
   abortTask?: () => void;
 }
@@ -104,18 +106,8 @@ export class LiveStreamingClient extends SdkEventEmitter<LiveStreamingEvents> {
     retryError?: OrvanaRTCError,
   ): Promise<void> {
     checkUrl(url);
-    await this.inTurn(async (cancelToken) => {
-      const known = this.streamingTasks.get(url);
-      if (known && !retryError) throw new OrvanaRTCError(ErrorCode.LIVE_STREAMING_TASK_CONFLICT);
-      // It was stopped while it waited for its turn.
-      if (retryError && (!known || known.abortTask)) return known?.abortTask?.();
-      try {
-        await this.start(known ?? { url, mode }, cancelToken);
-      } catch (error) {
-        this.closeIfIdle(mode);
-        throw retryError && hasCode(error, ErrorCode.TIMEOUT) ? retryError : error;
-      }
-    });
+    const injectSettings = { injectConfig: this.injectConfig, loopTimes: this.injectLoopTimes };
+    await this.startInTurn({ url, mode, injectSettings }, retryError);
   }
 
   async stopLiveStreamingTask(url: string): Promise<void> {
@@ -153,8 +145,8 @@ export class LiveStreamingClient extends SdkEventEmitter<LiveStreamingEvents> {
     for (const { abortTask } of this.streamingTasks.values()) abortTask?.();
     const tasks = [...this.streamingTasks.values()];
     this.terminate();
-    for (const { url, mode } of tasks)
-      this.startLiveStreamingTask(url, mode).catch((error: unknown) => this.tellError(url, error));
+    for (const task of tasks)
+      this.startInTurn(task).catch((error: unknown) => this.tellError(task.url, error));
   }
 
   terminate(): void {
@@ -177,6 +169,21 @@ export class LiveStreamingClient extends SdkEventEmitter<LiveStreamingEvents> {
     }
   }
 
+  private startInTurn(task: LiveStreamingTask, retryError?: OrvanaRTCError): Promise<void> {
+    return this.inTurn(async (cancelToken) => {
+      const known = this.streamingTasks.get(task.url);
+      if (known && !retryError) throw new OrvanaRTCError(ErrorCode.LIVE_STREAMING_TASK_CONFLICT);
+      // It was stopped while it waited for its turn.
+      if (retryError && (!known || known.abortTask)) return known?.abortTask?.();
+      try {
+        await this.start(known ?? task, cancelToken);
+      } catch (error) {
+        this.closeIfIdle(task.mode);
+        throw retryError && hasCode(error, ErrorCode.TIMEOUT) ? retryError : error;
+      }
+    });
+  }
+
   private async start(task: LiveStreamingTask, cancelToken: CancelToken): Promise<void> {
     const clientRequest = this.startRequest(task);
     this.isStartingStreamingTask = true;
@@ -196,9 +203,9 @@ export class LiveStreamingClient extends SdkEventEmitter<LiveStreamingEvents> {
     }
   }
 
-  private startRequest({ url, mode }: LiveStreamingTask): object {
-    const { transcodingConfig, injectConfig, injectLoopTimes: loopTimes } = this;
-    if (mode === 'INJECT') return { command: 'InjectStream', url, injectConfig, loopTimes };
+  private startRequest({ url, mode, injectSettings }: LiveStreamingTask): object {
+    const { transcodingConfig } = this;
+    if (mode === 'INJECT') return { command: 'InjectStream', url, ...injectSettings };
     if (mode === 'RAW') return { command: 'PublishStream', url };
     if (transcodingConfig) return { command: 'PublishStream', url, transcodingConfig };
     throw new OrvanaRTCError(
@@ -335,7 +342,9 @@ export class LiveStreamingClient extends SdkEventEmitter<LiveStreamingEvents> {
     if (status === undefined)
       return logger.debug('inject stream server status', { code, uid, url: shownUrl(url) });
     this.onInjectStatusChange?.(status, Number(uid), url);
-    if (status === InjectStatus.started || this.streamingTasks.delete(url)) return;
+    if (status === InjectStatus.started) return;
+    this.streamingTasks.delete(url);
+    // Else the answer to its start, first or repeated, would make it a task again.
     if (this.isStartingStreamingTask)
       this.statusError.set(url, new OrvanaRTCError(ErrorCode.LIVE_STREAMING_CDN_ERROR, '', { code }));
   }

@@ -160,6 +160,17 @@ export class ChannelMediaRelayClient extends SdkEventEmitter<RelayClientEvents> 
     this.log('sendStopRelayMessage: StopPacketTransfer success');
   }
 
+  /** Waits for as long as the line is being mended: an outage may last longer than any answer. */
+  private async sendReconnectMessage(): Promise<void> {
+    for (;;) {
+      try {
+        return await this.signal.request(this.genMessage('Reconnect'));
+      } catch (error) {
+        if (this.signal.isOpen || !hasCode(error, ErrorCode.TIMEOUT)) throw error;
+      }
+    }
+  }
+
   private genMessage(type: RelayMessageType, configuration?: ChannelMediaRelayConfiguration) {
     const requestId = ++this.requestId;
     const { appId, cname, uid, sid } = this.joinInfo;
@@ -186,7 +197,7 @@ export class ChannelMediaRelayClient extends SdkEventEmitter<RelayClientEvents> 
     const configuration = this.prevChannelMediaConfig;
     if (this.state !== 'RELAY_STATE_RUNNING' || !configuration) return;
     try {
-      await this.signal.request(this.genMessage('Reconnect')).catch((error: unknown) => {
+      await this.sendReconnectMessage().catch((error: unknown) => {
         if (!hasCode(error, ErrorCode.CROSS_CHANNEL_SERVER_ERROR_RESPONSE)) throw error;
         return this.sendStartRelayMessage(configuration);
       });
