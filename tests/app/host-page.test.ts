@@ -80,7 +80,6 @@ it('has a class, ends it and has the next one, as the README says, and leaves th
   page.on('console', (message) => lines.push(message.text()));
   const events = () => lines.filter((line) => line.startsWith('the class is'));
   const address = page.url();
-  expect(await page.evaluate(() => typeof changeLanguage)).toBe('function');
 
   await join(page);
   expect(events()).toEqual(['the class is open']);
@@ -99,6 +98,11 @@ it('has a class, ends it and has the next one, as the README says, and leaves th
   await expect.poll(() => listenersOfWindow(page, 'offline')).toBe(0);
   expect(page.url()).toBe(address);
   expect(await page.evaluate('[controller, platform, changeLanguage]')).toEqual(['his', 'his', 'his']);
+});
+
+it('has `changeLanguage` before the first launch, where the page has none of its own', async () => {
+  const page = await openHostPage({ ", changeLanguage = 'his'": '' });
+  await expect.poll(() => page.evaluate(() => typeof changeLanguage)).toBe('function');
 });
 
 /** What the page's own rules change in the classroom. Its transitions would hide that for a moment. */

@@ -2,15 +2,19 @@ import type { ComponentImplement, ScreenImplement } from '../engine/index';
 import { isComponentLeaf } from '../engine/tree/component';
 import { register } from '../index';
 
+/** Pixels around the picture. The browser bends a curve a little where the canvas's edge cuts it. */
+const MARGIN = 256;
+
 /** The picture that a screen's canvas must show: every shape painted once, in order, without any cache. */
 export function plainRepaint(screen: ScreenImplement, ratio: number): ImageData {
   const canvas = document.createElement('canvas');
-  canvas.width = screen.width * ratio;
-  canvas.height = screen.height * ratio;
+  const [width, height] = [screen.width * ratio, screen.height * ratio];
+  canvas.width = width + 2 * MARGIN;
+  canvas.height = height + 2 * MARGIN;
   const context = canvas.getContext('2d')!;
   const scale = screen.camera.scale * ratio;
   const { originX, originY } = screen.visionRectangle;
-  const [left, top] = [Math.round(originX * scale), Math.round(originY * scale)];
+  const [left, top] = [Math.round(originX * scale) - MARGIN, Math.round(originY * scale) - MARGIN];
   const paint = (component: ComponentImplement) => {
     const Renderer = register.canvasGraphicsEngine.getRenderConstructor(component.definition);
     if (!Renderer) return;
@@ -27,7 +31,7 @@ export function plainRepaint(screen: ScreenImplement, ratio: number): ImageData 
     renderer.dispose();
   };
   screen.scene.tree.forEachLeaf((leaf) => isComponentLeaf(leaf) && paint(leaf.value));
-  return context.getImageData(0, 0, canvas.width, canvas.height);
+  return context.getImageData(MARGIN, MARGIN, width, height);
 }
 
 /** What the screen's canvas shows now. */
