@@ -4,6 +4,7 @@ import type { Host } from '../host';
 import { Bare } from '../http';
 import type { Service } from '../main';
 import { BoardIds } from './ids';
+import { recordingRoutes } from './recordings/routes';
 import { BoardRooms } from './rooms';
 
 export interface BoardService extends Service {
@@ -42,7 +43,10 @@ export function createBoard(
     idOf: (roomUuid) => ids.idOf(roomUuid),
     remove: (roomUuid, user) => rooms.remove(roomUuid, user),
     forget: (roomUuid) => ids.forget(roomUuid),
-    routes: (router) => void router.on('GET', '/v5/configs/regions', () => new Bare(regions(host))),
+    routes(router) {
+      router.on('GET', '/v5/configs/regions', () => new Bare(regions(host)));
+      recordingRoutes(router, host, ids, rooms);
+    },
     ownsSocket: (path) => SOCKET_PATH.test(path),
     socket(path, socket) {
       const [, id] = SOCKET_PATH.exec(path)!;

@@ -4,6 +4,7 @@ import type { Host } from '../host';
 import type { Connection } from './connection';
 import { BoardLog } from './log';
 import { Refusal } from './message';
+import { beginSlice, endSlice } from './recordings/slices';
 import type { Session } from './session';
 import { Snapshots } from './snapshots';
 
@@ -31,12 +32,12 @@ export class BoardRoom {
   constructor(
     private readonly host: Host,
     id: string,
-    folder: string,
+    private readonly folder: string,
     private readonly onEmpty: () => void,
   ) {
     this.log = new BoardLog(folder);
     this.snapshots = new Snapshots(this.log, () => this.connected);
-    this.slice = { uuid: randomUUID(), roomUUID: id, beginTimestamp: host.now() };
+    this.slice = beginSlice(folder, id, this.log.head + 1, host.now());
     // Sessions end with the process: whoever was a member then has left.
     for (const [a, s] of this.log.roster.entered) this.add({ k: 'leave', a, s });
   }
@@ -102,6 +103,12 @@ export class BoardRoom {
     this.sessions.clear();
     this.snapshots.dispose();
     this.log.close();
+    try {
+      endSlice(this.folder, this.slice, this.host.now());
+    } catch (error) {
+      // It ends with its last frame then.
+      this.host.log('the end of a recording could not be written', error);
+    }
   }
 
   private open(userId: string, payload: Hello['payload']): Session {

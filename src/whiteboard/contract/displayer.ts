@@ -3,7 +3,6 @@ import type {
   CameraMove,
   GlobalState,
   MemberStateRecord,
-  PlayerStateRecord,
   Point,
   Rectangle,
   RectangleMove,
@@ -173,8 +172,4 @@ export interface Room extends Displayer {
   updatePlugin(identifier: string, change: PluginChange): boolean;
   getPluginAttributes(identifier: string): Record<string, unknown> | undefined;
   getPluginRectangle(identifier: string): Rectangle | undefined;
-}
-
-export interface Player extends Displayer {
-  readonly state: PlayerStateRecord;
 }
