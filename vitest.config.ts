@@ -20,6 +20,8 @@ export default defineConfig({
   optimizeDeps: { force: true, entries: ['index.html', 'src/**/*.{ts,tsx}'] },
   test: {
     pool: 'threads',
+    // Only a test that fails shows its log.
+    silent: 'passed-only',
     projects: [
       {
         extends: true,

@@ -13,6 +13,8 @@ export interface Claims {
   board: { room: string; user: string; role?: Role };
   task: { task: string };
   put: { key: string };
+  /** Reads a board's past, and doesn't open the board itself. */
+  replay: { room: string; user: string };
 }
 export type Kind = keyof Claims;
 

@@ -7,9 +7,11 @@ import type { Host } from '../host';
 export class BoardIds {
   private readonly file: string;
   private readonly ids: Map<string, string>;
+  private readonly closedFile: string;
 
   constructor(host: Host) {
     this.file = path.join(host.settings.dataDir, 'boards.json');
+    this.closedFile = path.join(host.settings.dataDir, 'closed-boards.json');
     this.ids = new Map(JSON.parse(String(readIfThere(this.file) ?? '[]')) as [string, string][]);
   }
 
@@ -20,6 +22,12 @@ export class BoardIds {
   /** The classroom that a whiteboard belongs to. */
   roomOf(boardId: string): string | undefined {
     return [...this.ids].find(([, id]) => id === boardId)?.[0];
+  }
+
+  /** The whiteboards of all classes of this name, the closed ones first. */
+  allOf(roomUuid: string): string[] {
+    const pairs = [...this.readClosed(), ...this.ids];
+    return [...new Set(pairs.filter(([room]) => room === roomUuid).map(([, id]) => id))];
   }
 
   idOf(roomUuid: string): string {
@@ -34,7 +42,15 @@ export class BoardIds {
 
   /** The next class of this name gets an empty board. */
   forget(roomUuid: string): void {
-    if (this.ids.delete(roomUuid)) this.write([...this.ids]);
+    const id = this.find(roomUuid);
+    if (!id) return;
+    replaceFile(this.closedFile, JSON.stringify([...this.readClosed(), [roomUuid, id]]));
+    this.ids.delete(roomUuid);
+    this.write([...this.ids]);
+  }
+
+  private readClosed(): [room: string, id: string][] {
+    return JSON.parse(String(readIfThere(this.closedFile) ?? '[]')) as [string, string][];
   }
 
   /** As pairs: a room may be called "__proto__". */

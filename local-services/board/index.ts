@@ -4,6 +4,7 @@ import type { Host } from '../host';
 import { Bare } from '../http';
 import type { Service } from '../main';
 import { BoardIds } from './ids';
+import { recordingRoutes } from './recordings/routes';
 import { BoardRooms, type MemberOf } from './rooms';
 
 export interface BoardService extends Service {
@@ -39,7 +40,10 @@ export function createBoard(host: Host, memberOf: MemberOf): BoardService {
     idOf: (roomUuid) => ids.idOf(roomUuid),
     remove: (roomUuid, user) => rooms.remove(roomUuid, user),
     forget: (roomUuid) => ids.forget(roomUuid),
-    routes: (router) => void router.on('GET', '/v5/configs/regions', () => new Bare(regions(host))),
+    routes(router) {
+      router.on('GET', '/v5/configs/regions', () => new Bare(regions(host)));
+      recordingRoutes(router, host, ids, rooms);
+    },
     ownsSocket: (path) => SOCKET_PATH.test(path),
     socket(path, socket) {
       const [, id] = SOCKET_PATH.exec(path)!;

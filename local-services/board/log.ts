@@ -2,6 +2,7 @@ import { closeSync, fstatSync, ftruncateSync, mkdirSync, openSync, readSync, wri
 import path from 'node:path';
 import type { BoardFrame } from '../../src/wire/board';
 import { readIfThere, replaceFile } from '../data-folder';
+import { keepForReplay } from './recordings/kept-snapshots';
 
 /** One frame as it was sent, with what the service needs of it. */
 export interface Entry extends Pick<BoardFrame, 'ts' | 'a' | 's' | 'k'> {
@@ -115,6 +116,7 @@ export class BoardLog {
     const { ts } = covered.at(-1)!;
     const offset = this.size - rest.reduce((sum, entry) => sum + Buffer.byteLength(entry.text) + 1, 0);
     const head: SnapshotHead = { f, ts, offset, roster };
+    keepForReplay(this.folder, head, text);
     replaceFile(path.join(this.folder, 'snapshot.ndjson'), `${JSON.stringify(head)}\n${text}`);
     this.snapshot = { f, ts, text };
     this.rosterAtSnapshot = roster;

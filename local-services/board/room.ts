@@ -5,6 +5,7 @@ import type { Connection } from './connection';
 import { BoardLog } from './log';
 import { Refusal } from './message';
 import { BoardRights, isOwnAffair, type Action, type Visitor } from './rights';
+import { beginSlice, endSlice } from './recordings/slices';
 import type { Session } from './session';
 import { Snapshots } from './snapshots';
 
@@ -35,13 +36,13 @@ export class BoardRoom {
   constructor(
     private readonly host: Host,
     id: string,
-    folder: string,
+    private readonly folder: string,
     private readonly onEmpty: () => void,
   ) {
     this.log = new BoardLog(folder);
     this.rights = new BoardRights(folder);
     this.snapshots = new Snapshots(this.log, () => this.connected.filter(({ visitor }) => visitor.isStaff));
-    this.slice = { uuid: randomUUID(), roomUUID: id, beginTimestamp: host.now() };
+    this.slice = beginSlice(folder, id, this.log.head + 1, host.now());
     // Sessions end with the process: whoever was a member then has left.
     for (const [a, s] of this.log.roster.entered) this.add({ k: 'leave', a, s });
   }
@@ -110,6 +111,12 @@ export class BoardRoom {
     this.sessions.clear();
     this.snapshots.dispose();
     this.log.close();
+    try {
+      endSlice(this.folder, this.slice, this.host.now());
+    } catch (error) {
+      // It ends with its last frame then.
+      this.host.log('the end of a recording could not be written', error);
+    }
   }
 
   /** Ends a user's oldest sessions, and those of students who came before the staff with another model. */

@@ -11,6 +11,7 @@ import { Connection } from './connection';
 import type { BoardIds } from './ids';
 import { Refusal } from './message';
 import type { Visitor } from './rights';
+import { noteStanding } from './recordings/audience';
 import { BoardRoom } from './room';
 
 type Hello = Extract<BoardClientMessage, { t: 'hello' }>;
@@ -50,6 +51,20 @@ export class BoardRooms implements Controlled {
 
   remove(roomUuid: string, user: string): void {
     this.find(roomUuid)?.remove(user);
+    const id = this.ids.find(roomUuid);
+    try {
+      if (id) noteStanding(this.folderOf(id), user, 'removed');
+    } catch (error) {
+      this.host.log('a removal could not be written', error);
+    }
+  }
+
+  isOpen(id: string): boolean {
+    return this.rooms.has(id);
+  }
+
+  folderOf(id: string): string {
+    return path.join(this.host.settings.dataDir, 'boards', id);
   }
 
   state(room?: string): unknown {
@@ -93,6 +108,7 @@ export class BoardRooms implements Controlled {
     const room = this.open(id);
     try {
       room.enter(connection, visitor, hello);
+      noteStanding(this.folderOf(id), user, 'admitted');
     } finally {
       if (room.isEmpty) this.close(id);
     }
@@ -120,8 +136,7 @@ export class BoardRooms implements Controlled {
   private open(id: string): BoardRoom {
     const known = this.rooms.get(id);
     if (known) return known;
-    const folder = path.join(this.host.settings.dataDir, 'boards', id);
-    const room = new BoardRoom(this.host, id, folder, () => this.close(id));
+    const room = new BoardRoom(this.host, id, this.folderOf(id), () => this.close(id));
     this.rooms.set(id, room);
     return room;
   }

@@ -7,4 +7,5 @@ export type * from './contract/records';
 export type * from './contract/trigger';
 export type * from './contract/screen';
 export type * from './contract/displayer';
+export type * from './contract/player';
 export type * from './contract/library';

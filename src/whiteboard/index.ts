@@ -37,9 +37,11 @@ export {
 export { audioPlugin2, videoPlugin2 } from './players/index';
 export { previewPPT } from './ppt/preview/index';
 export { AdminObserverId, EventPhase, EventScope, PilvoVersion } from './sync/engine/index';
-export { DisplayerConsumer, RoomConsumer } from './sync/room/displayer/consumers';
+export { DisplayerConsumer, PlayerConsumer, RoomConsumer } from './sync/room/displayer/consumers';
 export { DefaultHotKeys, KeyboardKind } from './sync/room/hot-keys';
 export { AsyncModuleLoadMode, setAsyncModuleLoadMode } from './sync/room/library-node';
+export { isPlayer } from './sync/room/player/is-player';
+export type { PlayerImplement } from './sync/room/player/player';
 export { InvisiblePlugin } from './sync/room/plugins/invisible-plugin';
 export { createPlugins } from './sync/room/plugins/plugins';
 export { isRoom, RoomImplement } from './sync/room/room';

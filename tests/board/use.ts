@@ -75,7 +75,7 @@ export class Painter {
 }
 
 /** Runs in a page. Where a curve's edge fades, its shades depend on the canvas that it was painted on. */
-async function areAlike(pictures: string[]): Promise<boolean> {
+export async function areAlike(pictures: string[]): Promise<boolean> {
   const faintest = 32;
   const pixelsOf = async (picture: string) => {
     const blob = await (await fetch(`data:image/png;base64,${picture}`)).blob();

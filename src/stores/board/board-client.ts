@@ -9,22 +9,34 @@ import {
   RoomPhase,
   TavlaWebSdk,
   videoPlugin2,
+  type PlayerImplement,
+  type PlayerPhase,
   type RoomImplement,
   type ViewMode,
 } from '../../whiteboard';
 import type { JoinRoomOptions, RoomCallbacks, RoomCallbackTable } from '../../whiteboard/contract/displayer';
+import type {
+  PlayerCallbacks,
+  PlayerCallbackTable,
+  ReplayRoomOptions,
+} from '../../whiteboard/contract/player';
 import { FIRST_COLOR, leftWhileJoining, withoutToken } from './join-options';
 
-export interface BoardClientEvents extends Pick<
-  RoomCallbacks,
-  | 'onPhaseChanged'
-  | 'onRoomStateChanged'
-  | 'onDisconnectWithError'
-  | 'onKickedWithReason'
-  | 'onKeyDown'
-  | 'onKeyUp'
-  | 'onHandToolActive'
-> {
+export interface BoardClientEvents
+  extends
+    Pick<
+      RoomCallbacks,
+      | 'onRoomStateChanged'
+      | 'onDisconnectWithError'
+      | 'onKickedWithReason'
+      | 'onKeyDown'
+      | 'onKeyUp'
+      | 'onHandToolActive'
+    >,
+    Pick<PlayerCallbacks, 'onPlayerStateChanged' | 'onStoppedWithError' | 'onProgressTimeChanged'> {
+  onPhaseChanged: [phase: RoomPhase | PlayerPhase];
+  onLoadFirstFrame: [];
+  onSliceChanged: [];
   onPPTLoadProgress: [progress: { uuid: string; progress: number }];
 }
 
@@ -42,6 +54,7 @@ export class BoardClient extends Emitter<BoardClientEvents> {
   client!: TavlaWebSdk;
   plugins!: ReturnType<typeof createPlugins>;
   room?: RoomImplement;
+  player?: PlayerImplement;
   disconnected = true;
   private isDestroyed = false;
 
@@ -87,6 +100,11 @@ export class BoardClient extends Emitter<BoardClientEvents> {
     });
     BizLogger.info('[breakout board] board client join');
     this.disconnected = false;
+  }
+
+  /** Whoever asks for a replay also stops it. */
+  async replay(options: ReplayRoomOptions): Promise<void> {
+    this.player = await this.client.replayRoom(options, this.playerCallbacks());
   }
 
   followMode(mode: ViewMode): void {
@@ -139,6 +157,21 @@ export class BoardClient extends Emitter<BoardClientEvents> {
   private get grantUsers(): readonly string[] {
     const { grantUsers } = this.joined?.state.globalState ?? {};
     return Array.isArray(grantUsers) ? (grantUsers as string[]) : [];
+  }
+
+  private playerCallbacks(): PlayerCallbackTable {
+    const logged = (name: 'onLoadFirstFrame' | 'onSliceChanged') => () => {
+      BizLogger.info(name);
+      this.emit(name);
+    };
+    return {
+      onPhaseChanged: (phase) => void this.emit('onPhaseChanged', phase),
+      onLoadFirstFrame: logged('onLoadFirstFrame'),
+      onSliceChanged: logged('onSliceChanged'),
+      onPlayerStateChanged: (changed) => void this.emit('onPlayerStateChanged', changed),
+      onStoppedWithError: (error) => void this.emit('onStoppedWithError', error),
+      onProgressTimeChanged: (ms) => void this.emit('onProgressTimeChanged', ms),
+    };
   }
 
   private callbacks(): RoomCallbackTable {

@@ -4,7 +4,6 @@ import type {
   Color,
   GlobalState,
   MemberStateRecord,
-  PlayerStateRecord,
   Point,
   Rectangle,
   RectangleMove,
@@ -174,8 +173,4 @@ export interface Room extends Displayer {
   updatePlugin(identifier: string, change: PluginChange): boolean;
   getPluginAttributes(identifier: string): Record<string, unknown> | undefined;
   getPluginRectangle(identifier: string): Rectangle | undefined;
-}
-
-export interface Player extends Displayer {
-  readonly state: PlayerStateRecord;
 }

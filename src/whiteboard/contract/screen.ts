@@ -76,7 +76,7 @@ export interface ViewsHubState extends CommonScreenContext {
   disableRurorozirEvent: boolean;
   cursorClass: string | null;
   cursorStyle: string | null;
-  playerState?: { isPlaying?: boolean };
+  playerState?: { isPlaying?: boolean; timestamp?: number };
 }
 
 /** Lets the float bar measure text areas under a format that they don't have yet. */
@@ -117,6 +117,8 @@ export interface DynamicPptFace {
   /** Nothing when the text is no slide address. In a preview nothing moves or plays. */
   drawSlide(text: string, size: Size, isPreview: boolean): ReactNode;
   replayPasue(paused: boolean): void;
+  /** After a seek: the slides forget what they have shown, and begin as for somebody who has just come. */
+  showAnew(globalState: Record<string, unknown>): void;
 }
 
 export interface BezierCurvePainterFace {

@@ -29,6 +29,8 @@ interface State {
   pptState: PptState | undefined;
   observerId: string;
   isPaused: boolean;
+  /** How often the slide was begun anew. */
+  showing: number;
 }
 
 const isLoading = ({ slide, hasFailed }: State) => !slide && !hasFailed;
@@ -50,7 +52,7 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
     const { dynamicPpt, url } = props;
     const slide = dynamicPpt.loader.peek(url);
     const standIn = slide ? undefined : dynamicPpt.getDrawnSlide(url.uuid);
-    this.state = { slide, standIn, hasFailed: false, ...sharedBy(dynamicPpt) };
+    this.state = { slide, standIn, hasFailed: false, showing: 0, ...sharedBy(dynamicPpt) };
   }
 
   override componentDidMount(): void {
@@ -92,6 +94,10 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
     this.setState({ isPaused });
   }
 
+  showAnew(): void {
+    this.setState(({ showing }, { dynamicPpt }) => ({ showing: showing + 1, ...sharedBy(dynamicPpt) }));
+  }
+
   onSlideReady(): void {
     if (!this.state.slide) this.askForSlide();
   }
@@ -116,9 +122,10 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
 
   private renderSlide(slide: LoadedSlide): ReactNode {
     const { dynamicPpt } = this.props;
-    const { pptState = NO_STATE, observerId, isPaused } = this.state;
+    const { pptState = NO_STATE, observerId, isPaused, showing } = this.state;
     return (
       <slide.Slide
+        key={showing}
         ref={this.drawn}
         data={slide.data}
         renderMode={dynamicPpt.getRenderMode()}

@@ -47,6 +47,7 @@ function setUp(options: Partial<DynamicPptOptions> = {}) {
       onSlideReady: () => heard.push('ready'),
       onSlideFailed: () => heard.push('failed'),
       replayPause: (paused) => heard.push(`paused ${paused}`),
+      showAnew: () => heard.push('anew'),
     };
     bridge.addDynamicPptDelegate(SlideUrl.parse(address(page))!, view);
     return heard;

@@ -32,6 +32,7 @@ export interface DynamicPptDelegate {
   onSlideReady(): void;
   onSlideFailed(): void;
   replayPause(paused: boolean): void;
+  showAnew(): void;
 }
 
 function userIdOf(userPayload: unknown, observerId: number): string {
@@ -124,6 +125,11 @@ export class DynamicPptImplement implements DynamicPptFace {
   replayPasue(paused: boolean): void {
     this.isPaused = paused;
     for (const node of this.nodes.keys()) node.replayPause(paused);
+  }
+
+  showAnew(globalState: GlobalState): void {
+    this.setGlobalState(globalState);
+    for (const node of this.nodes.keys()) node.showAnew();
   }
 
   getRenderMode(): RenderMode {

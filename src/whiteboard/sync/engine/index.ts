@@ -11,7 +11,7 @@
  *   compares their boards.
  *
  * Reading a model: any field may be read at any time; a mobx reaction that reads it runs again when the
- * value has changed. Connecting: `PilvoApp.createVennor`.
+ * value has changed. Connecting: `PilvoApp.createVennor`. Replaying: `PilvoApp.createReconstructor`.
  */
 export { isPilvoWrappedObjectAccessible } from './batch';
 export { NetState } from './connection/net-state';
@@ -51,6 +51,7 @@ export { QualityLoggerFactory, TavlaLoggerFactory, type LoggerOptions } from './
 export type { Committer, Logger } from './logging/logger';
 export { RoomRepoter, type QualityCommitters } from './logging/room-repoter';
 export { copy } from './plain';
+export type { ReplayRange } from './replay/fetcher';
 export { writeSnapshot } from './snapshot';
 export { Synced } from './synced';
 export { AnimationFrameTicker, Delayer, InvokeFrequencyLimiter } from './timing';

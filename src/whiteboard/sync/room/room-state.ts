@@ -20,7 +20,7 @@ export interface RoomStateOptions {
   onStateChanged(changed: Partial<RoomStateRecord>): void;
 }
 
-const memberRecordOf = (member: MemberDisplayer): RoomMemberRecord => ({
+export const memberRecordOf = (member: MemberDisplayer): RoomMemberRecord => ({
   memberId: member.memberId,
   deviceType: member.deviceType,
   information: member.information,
@@ -36,6 +36,9 @@ const withoutCounts = ({ scenes, ...place }: SceneStateRecord) => ({
 const isSamePage = (a: SceneStateRecord, b: SceneStateRecord): boolean =>
   compareStructural(withoutCounts(a), withoutCounts(b));
 
+export const isQuietChange = (key: PropertyKey, before: unknown, now: unknown): boolean =>
+  key === 'sceneState' && isSamePage(before as SceneStateRecord, now as SceneStateRecord);
+
 export function createRoomState(options: RoomStateOptions): StateTrigger<RoomStateRecord> {
   const { model, viewStateObserver, cameraObserver } = options;
   return new StateTrigger<RoomStateRecord>({
@@ -49,7 +52,6 @@ export function createRoomState(options: RoomStateOptions): StateTrigger<RoomSta
       zoomScale: () => cameraObserver.zoomScale,
       cameraState: () => cameraObserver.cameraState,
     },
-    isQuiet: (key, before, now) =>
-      key === 'sceneState' && isSamePage(before as SceneStateRecord, now as SceneStateRecord),
+    isQuiet: isQuietChange,
   });
 }

@@ -4,7 +4,9 @@ import {
   LoggerReportMode,
   type DeviceType,
   type JoinRoomOptions,
+  type PlayerCallbackTable,
   type RenderEngine,
+  type ReplayRoomOptions,
   type RoomCallbackTable,
   type ScreenType,
   type WrappedComponent,
@@ -24,10 +26,13 @@ import {
   type LoggerOptions,
   type QualityCommitters,
   type ReconnectionOptions,
+  type ReplayRange,
 } from '../engine/index';
 import { chooseDevices, chooseRenderEngine } from './devices';
+import type { DisplayerOptions } from './displayer/displayer';
 import type { HotKeys } from './hot-keys';
 import { libraryNodeFetcher } from './library-node';
+import type { PlayerImplement } from './player/player';
 import { InvisiblePlugin, type InvisiblePluginClass } from './plugins/invisible-plugin';
 import { createPlugins, PluginsImplement } from './plugins/plugins';
 import { RoomImplement } from './room';
@@ -65,6 +70,12 @@ export interface TavlaJoinRoomOptions extends JoinRoomOptions {
   invisiblePlugins?: readonly InvisiblePluginClass[];
   wrappedComponents?: readonly WrappedComponent[];
 }
+
+export type TavlaReplayRoomOptions = ReplayRoomOptions &
+  Pick<TavlaJoinRoomOptions, 'invisiblePlugins' | 'wrappedComponents'>;
+
+/** Where to read how a replay goes together with a film of the lesson. */
+const COMBINED_PLAYER_ADDRESS = 'docs/replay.md';
 
 function parseAppIdentifier(text: string): { teamId: string; appId: string } {
   const [, teamId, appId] = /^([\w-]+)\/([\w-]+)$/.exec(text) ?? [];
@@ -188,6 +199,25 @@ export class TavlaWebSdk {
     return room;
   }
 
+  async replayRoom(
+    options: TavlaReplayRoomOptions,
+    callbacks: PlayerCallbackTable = {},
+  ): Promise<PlayerImplement> {
+    if (options.mediaURL !== undefined)
+      throw new Error(`mediaURL was deprecated. please to see ${COMBINED_PLAYER_ADDRESS}`);
+    const range = this.rangeOf(options);
+    const logger = this.loggers.createPlayerLogger(range.region);
+    const replay = await import('./player/player');
+    const player = new replay.PlayerImplement({ ...this.displayerOptionsOf(options), logger }, callbacks);
+    await player.setupReconstructor({ ...range, pilvoApp: this.pilvoApp });
+    return player;
+  }
+
+  /** Whether anything was recorded in that time. */
+  async isPlayable(options: ReplayRoomOptions): Promise<boolean> {
+    return (await this.pilvoApp.searchSlices(this.rangeOf(options))).length > 0;
+  }
+
   /** What the service says of its regions passes through here. */
   configsInterrupter(configs: BoardRegions): BoardRegions {
     return configs;
@@ -202,43 +232,70 @@ export class TavlaWebSdk {
     region: string,
     callbacks: RoomCallbackTable,
   ): RoomImplement {
-    const { rurorozir, screenType, renderEngine, pilvoApp, plugins } = this;
-    const { userPayload, cursorAdapter, useMultiViews, hotKeys, rejectWhenReadonlyErrorLevel } = join;
+    const { userPayload, hotKeys, rejectWhenReadonlyErrorLevel } = join;
     return new RoomImplement(
       {
-        pilvoApp,
+        ...this.displayerOptionsOf(join),
+        pilvoApp: this.pilvoApp,
         libraryNodeFetcher,
         logger: this.loggers.createRealtimeLogger(join.uuid, region),
         committers: this.committersOf(join.uuid, region),
-        rurorozir,
-        screenType,
-        renderEngine,
-        plugins,
-        invisiblePlugins: mergeArray(this.invisiblePlugins, assertInvisiblePlugins(join.invisiblePlugins)),
-        wrappedComponents: mergeArray(this.wrappedComponents, join.wrappedComponents),
         userPayload,
-        cursorAdapter,
-        useMultiViews,
         hotKeys,
         rejectWhenReadonlyErrorLevel,
-        autoResize: !join.disableAutoResize,
-        cameraBound: standardizeCameraBound(join.cameraBound),
-        disableCameraTransform: join.disableCameraTransform,
-        disableOthersSelectingBox: join.disableOthersSelectingBox,
         disableDeviceInputs: join.disableDeviceInputs ?? false,
         disableEraseImage: join.disableEraseImage ?? false,
         floatBarOptions: standardizeFloatBarOptions(join.floatBar),
-        userFonts: this.fonts,
-        pptParams: this.pptParams,
-        handToolKey: this.handToolKey,
-        fontFamily: this.fontFamily,
-        preloadDynamicPPT: this.preloadDynamicPPT,
-        useObservableState: this.useObservableState,
-        onlyCallbackRemoteStateModify: this.onlyCallbackRemoteStateModify,
-        urlInterrupter: this.urlInterrupter,
       },
       callbacks,
     );
+  }
+
+  /** What a room and a player have in common. */
+  private displayerOptionsOf(
+    given: TavlaJoinRoomOptions | TavlaReplayRoomOptions,
+  ): Omit<DisplayerOptions, 'logger'> {
+    const { rurorozir, screenType, renderEngine, plugins } = this;
+    return {
+      rurorozir,
+      screenType,
+      renderEngine,
+      plugins,
+      invisiblePlugins: mergeArray(this.invisiblePlugins, assertInvisiblePlugins(given.invisiblePlugins)),
+      wrappedComponents: mergeArray(this.wrappedComponents, given.wrappedComponents),
+      cursorAdapter: given.cursorAdapter,
+      useMultiViews: given.useMultiViews,
+      autoResize: !given.disableAutoResize,
+      cameraBound: standardizeCameraBound(given.cameraBound),
+      disableCameraTransform: given.disableCameraTransform,
+      disableOthersSelectingBox: given.disableOthersSelectingBox,
+      userFonts: this.fonts,
+      pptParams: this.pptParams,
+      handToolKey: this.handToolKey,
+      fontFamily: this.fontFamily,
+      preloadDynamicPPT: this.preloadDynamicPPT,
+      useObservableState: this.useObservableState,
+      onlyCallbackRemoteStateModify: this.onlyCallbackRemoteStateModify,
+      urlInterrupter: this.urlInterrupter,
+    };
+  }
+
+  private rangeOf({
+    region,
+    room,
+    roomToken,
+    slice,
+    beginTimestamp,
+    duration,
+  }: ReplayRoomOptions): ReplayRange {
+    return {
+      region: region || this.region,
+      room,
+      roomToken,
+      slice,
+      beginTimestamp,
+      duration,
+    };
   }
 
   private committersOf(uuid: string, region: string): QualityCommitters | undefined {

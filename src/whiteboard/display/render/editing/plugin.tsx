@@ -36,6 +36,8 @@ export interface PluginRegistry {
 
 interface PlayerState {
   isPlaying?: boolean;
+  /** Ms into the replay. */
+  timestamp?: number;
 }
 
 /** What the plugins of one displayer share. */

@@ -1,4 +1,7 @@
 import type { BoardRegions } from '../../../../wire/board';
+import type { RecordedSlice } from '../../../../wire/recordings';
+import type { RecordingFetcher, ReplayRange } from '../replay/fetcher';
+import type { Reconstructor, ReconstructorOptions } from '../replay/reconstructor';
 import { getPilvoAppConfigs } from './app-configs';
 import type { NetState } from './net-state';
 import { VennorImplement } from './vennor';
@@ -36,11 +39,34 @@ export class PilvoApp {
       netState,
       enableAnimationFrame,
       reconnectionOptions,
-      addressesOf: (region) => this.socketAddressesOf(region),
+      addressesOf: (region) => this.addressesOf(region, 'ws'),
     });
   }
 
-  private async socketAddressesOf(region: string): Promise<readonly string[]> {
+  /** The code that replays is fetched only now: a class never needs it. */
+  async createReconstructor(
+    range: ReplayRange,
+    options: Pick<ReconstructorOptions, 'logger' | 'libraryNodeFetcher' | 'callbacks'>,
+  ): Promise<Reconstructor> {
+    const [fetcher, replay] = await Promise.all([this.fetcherOf(range), import('../replay/reconstructor')]);
+    const { enableAnimationFrame } = this.options;
+    return replay.Reconstructor.create({ ...options, fetcher, enableAnimationFrame });
+  }
+
+  async searchSlices(range: ReplayRange): Promise<RecordedSlice[]> {
+    const fetcher = await this.fetcherOf(range);
+    return (await fetcher.searchSlices()).slices;
+  }
+
+  private async fetcherOf(range: ReplayRange): Promise<RecordingFetcher> {
+    const [hosts, replay] = await Promise.all([
+      this.addressesOf(range.region, 'api'),
+      import('../replay/fetcher'),
+    ]);
+    return new replay.RecordingFetcher(range, hosts, this.options.urlInterrupter);
+  }
+
+  private async addressesOf(region: string, kind: 'ws' | 'api'): Promise<readonly string[]> {
     const {
       appIdentifier,
       hosts,
@@ -53,8 +79,8 @@ export class PilvoApp {
       const fetched = await getPilvoAppConfigs(appIdentifier, [...hosts, ...shuntApiHosts], urlInterrupter);
       const configs = configsInterrupter?.(fetched) ?? fetched;
       const found = configs.regions[region] ?? configs.regions[configs.default];
-      if (!found?.ws.length) throw new Error(`no whiteboard service for region ${region}`);
-      return found.ws;
+      if (!found?.[kind].length) throw new Error(`no whiteboard service for region ${region}`);
+      return found[kind];
     } catch (error) {
       onSetupFailed?.(error);
       throw error;

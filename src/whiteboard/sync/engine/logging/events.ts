@@ -6,7 +6,8 @@ const COMMON = `
   uint32 vid = 6; int64 lts = 7; string clientIP = 8;`;
 
 export const reportSchema = new ProtoSchema(`
-message DebugLog { ${COMMON} string userId = 9; string session = 10; string level = 11; string message = 12; }
+message DebugLog { ${COMMON} string userId = 9; string session = 10; string level = 11; string message = 12;
+  string slice = 13; }
 message QualityConnection { ${COMMON} string kind = 9; string retryCount = 10; string buildWebSocketDuration = 11;
   string buildVennorDuration = 12; string isReconnection = 13; }
 message QualityDisconnection { ${COMMON} string kind = 9; string isReconnection = 10; string duration = 11; }

@@ -71,11 +71,17 @@ export interface DisplayerOptions {
   urlInterrupter(url: string): string;
 }
 
-/** What a room gives its views and slides, and a player doesn't. */
+/** What a room and a player give their views and slides differently. */
 export type RoomHooks = Partial<
   Pick<
     BoardViewsParams,
-    'textareaHub' | 'floatBarClass' | 'eventInterrupter' | 'onTextareaUpdate' | 'onScreenSizeUpdated'
+    | 'textareaHub'
+    | 'floatBarClass'
+    | 'eventInterrupter'
+    | 'onTextareaUpdate'
+    | 'onScreenSizeUpdated'
+    | 'disableOperations'
+    | 'willHideSelfCursor'
   >
 > & { slides?: object };
 

@@ -1,0 +1,63 @@
+import { observable, runInAction } from 'mobx';
+import {
+  CameraTransformation,
+  ObserverMode,
+  ViewVisionMode,
+  type Trigger,
+  type ViewFace,
+} from '../../../contract';
+import type { ViewsHub } from '../../../display/index';
+import { ViewStateObserver } from '../input/view-state-observer';
+
+/** The cameras of a replay: they show what was shown in the lesson, until the viewer takes one. */
+export class RecordedView {
+  private readonly observerMode = observable.box(ObserverMode.Directory);
+  private observer: ViewStateObserver | undefined;
+  private readonly undos: (() => void)[] = [];
+
+  get mode(): ObserverMode {
+    return this.observerMode.get();
+  }
+  set mode(mode: ObserverMode) {
+    runInAction(() => this.observerMode.set(mode));
+    this.fitAnew();
+  }
+
+  /** To be called once, when the model is there. */
+  attach(viewsHub: ViewsHub, model: Trigger): void {
+    const { callbacks } = viewsHub;
+    const forEach: ViewsHub['forEach'] = (visit) => {
+      if (this.mode === ObserverMode.Directory) viewsHub.forEach(visit);
+    };
+    const observer = (this.observer = new ViewStateObserver({ callbacks, forEach }, model));
+    this.undos.push(() => observer.release());
+    viewsHub.forEach(this.watch);
+    callbacks.on('onCreatedView', this.watch);
+    this.undos.push(() => callbacks.off('onCreatedView', this.watch));
+  }
+
+  /** The model has changed. */
+  follow(): void {
+    this.observer?.refreshCameraRectangle();
+  }
+
+  /** Also when the recorded view is the same as before. */
+  fitAnew(): void {
+    this.observer?.refreshAfterResize();
+  }
+
+  release(): void {
+    for (const undo of this.undos.splice(0)) undo();
+    this.observer = undefined;
+  }
+
+  private readonly watch = (view: ViewFace): void => {
+    const onTransform = (phase: CameraTransformation): void => {
+      const isLed =
+        view.mode === ViewVisionMode.Writable || view.mode === ViewVisionMode.FollowSceneAndCamera;
+      if (isLed && phase === CameraTransformation.Begin) this.mode = ObserverMode.Freedom;
+    };
+    view.callbacks.on('onCameraTransform', onTransform);
+    this.undos.push(() => view.callbacks.off('onCameraTransform', onTransform));
+  };
+}
