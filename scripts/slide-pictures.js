@@ -10,7 +10,7 @@ import { buildAll, checkNode, installPackages, ROOT, stop } from './prepare.js';
 /** Pixels. */
 const WIDTH = 960;
 const FREE_PORTS = { PORT: '0', CDN_PORT: '0', REPORT_PORT: '0', CHUNK_PORT: '0' };
-const PAGE = `<!doctype html><meta charset="utf-8"><link rel="icon" href="data:,"><link rel="stylesheet" href="/page.css">
+const PAGE = `<!doctype html><meta charset="utf-8"><link rel="icon" href="data:,">
 <script src="/settings.js"></script><script type="module" src="/page.js"></script>`;
 
 const [from, to, ...words] = process.argv.slice(2);
@@ -25,7 +25,7 @@ if (!names.length) stop(`There is no such .pptx file in ${decks}.`);
 
 async function buildPage(outDir) {
   const { build } = await import('vite');
-  const output = { entryFileNames: 'page.js', assetFileNames: 'page[extname]' };
+  const output = { entryFileNames: 'page.js' };
   await build({
     configFile: false,
     publicDir: false,

@@ -12,6 +12,9 @@ const errorCodeTable = {
 type KnownKey = (typeof errorCodeTable)[keyof typeof errorCodeTable];
 const keys = new Map<string, KnownKey>(Object.entries(errorCodeTable));
 
+/** In place of a reply code: the class was under way when the service ceased to know it. */
+export const ROOM_LOST = 'ROOM_LOST';
+
 export interface Failure {
   /** The service's reply code as text. */
   errCode?: string;

@@ -3,6 +3,9 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Browser, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { makeDeck, picture, shape, table, text } from '../../local-services/files/testing/deck';
+import { longMp4, smallPng } from '../../local-services/files/testing/media';
+import { diskOf, onBoard, openDisk, openFile, tabOf, upload } from '../courseware/disk';
 import { launchBrowser } from '../support/browser';
 import { usePeople, useServices } from '../support/use';
 
@@ -10,7 +13,7 @@ const services = useServices();
 const people = usePeople();
 
 /** What README.md gives to copy, with these services in place of the usual ones. */
-function fromReadme(kind: 'html' | 'text'): string {
+function fromReadme(kind: 'html' | 'text' | 'js'): string {
   const { port, cdnPort, reportPort } = services().settings;
   const ports: Record<string, number> = { 8300: port, 8301: cdnPort, 6443: reportPort };
   return new RegExp('```' + kind + '\n([^]*?)```')
@@ -18,9 +21,8 @@ function fromReadme(kind: 'html' | 'text'): string {
     .replace(/(?<=localhost:)\d+/g, (usual) => String(ports[usual]));
 }
 
-/** The example amid a page's own styles, globals and form. The address may replace texts of the example. */
+/** The example amid a page's own styles, globals and form. The address may replace texts in it. */
 function hostPage(changes: URLSearchParams): string {
-  const example = [...changes].reduce((html, [text, other]) => html.replace(text, other), fromReadme('html'));
   const around = `
     <link rel="icon" href="data:,">
     <style nonce="NONCE" id="rules">${readFileSync('src/ui-kit/gallery/host-page.css', 'utf8')}</style>
@@ -32,7 +34,8 @@ function hostPage(changes: URLSearchParams): string {
       });
     </script>
     <body id="page"><form><input aria-label="Homework"></form><main id="main">`;
-  return example.replace('<button', () => `${around}<button`);
+  const whole = fromReadme('html').replace('<button', () => `${around}<button`);
+  return [...changes].reduce((html, [text, other]) => html.replace(text, other), whole);
 }
 
 let host: Server;
@@ -40,6 +43,8 @@ let browser: Browser;
 beforeAll(async () => {
   host = createServer((request, response) => {
     response.setHeader('Content-Security-Policy', fromReadme('text').replaceAll('\n', ' '));
+    if (request.url === '/serviceWorker')
+      return void response.setHeader('Content-Type', 'text/javascript').end(fromReadme('js'));
     response.setHeader('Content-Type', 'text/html; charset=utf-8');
     response.end(hostPage(new URL(request.url!, 'http://host').searchParams));
   }).listen(0);
@@ -100,9 +105,9 @@ it('has a class, ends it and has the next one, as the README says, and leaves th
   expect(await page.evaluate('[controller, platform, changeLanguage]')).toEqual(['his', 'his', 'his']);
 });
 
-it('has `changeLanguage` before the first launch, where the page has none of its own', async () => {
+it('offers `changeLanguage` before the launch to a page that has none', async () => {
   const page = await openHostPage({ ", changeLanguage = 'his'": '' });
-  await expect.poll(() => page.evaluate(() => typeof changeLanguage)).toBe('function');
+  expect(await page.evaluate(() => typeof changeLanguage)).toBe('function');
 });
 
 /** What the page's own rules change in the classroom. Its transitions would hide that for a moment. */
@@ -167,6 +172,55 @@ it("keeps its look amid the page's styles, and its controls within a small eleme
     expect({ name, changed: await changedByHost(page) }).toEqual({ name, changed: [] });
   }
 });
+
+const DECK = makeDeck(
+  [
+    {
+      shapes: [
+        text(2, [40, 20, 880, 60], 'Halves'),
+        shape(3, [40, 120, 200, 160], { preset: 'star5', fill: 'FF8000', text: 'Star' }),
+        picture(4, [620, 90, 300, 200], 'cake.png'),
+        table(5, [40, 340, 880, 110], [['1/2', '2/4']]),
+      ],
+    },
+  ],
+  { media: { 'cake.png': smallPng() } },
+);
+
+it("uploads and shows slides and a film amid the page's styles, and keeps courseware with its worker", async () => {
+  const page = await openHostPage({ ...SMALL_TEACHER, "'math'": "'courseware'" });
+  await join(page);
+  await enterRoom(page);
+  await openDisk(page, 'Personal');
+  await upload(page, 'Fractions.pptx', DECK);
+  await upload(page, 'Cake.mp4', longMp4());
+  await expect.poll(() => outOfReach(diskOf(page))).toEqual([]);
+  expect(await changedByHost(page)).toEqual([]);
+
+  await openFile(page, 'Cake');
+  await page.locator('.board-player').getByRole('button', { name: 'Play' }).click();
+  const filmTime = () =>
+    page.locator('.board-player video').evaluate((film: HTMLVideoElement) => film.currentTime);
+  await expect.poll(filmTime).toBeGreaterThan(0);
+  expect(await changedByHost(page)).toEqual([]);
+
+  await openFile(page, 'Fractions');
+  await tabOf(page, 'Fractions').waitFor();
+  await onBoard(page, 'Halves').waitFor();
+  expect(await changedByHost(page)).toEqual([]);
+  // The reset must leave what attributes say: else a shape is black, or has no form at all.
+  const fills = await page
+    .locator('.ppt-layers path')
+    .evaluateAll((paths: SVGPathElement[]) =>
+      paths.filter((path) => path.getTotalLength() > 0).map((path) => getComputedStyle(path).fill),
+    );
+  expect(fills).toContain('rgb(255, 128, 0)');
+
+  // A worker that may not load its scripts never becomes active.
+  const workerState = () =>
+    page.evaluate(async () => (await navigator.serviceWorker.getRegistration())?.active?.state);
+  await expect.poll(workerState).toBe('activated');
+}, 120_000);
 
 it('leaves the keyboard to the page while a dialog is open, and lists devices that were never opened', async () => {
   const page = await openHostPage({ 'pretest: true': 'pretest: false' });

@@ -64,7 +64,10 @@ it('ends the class with a dialog when the services have forgotten it, and lets t
   await amy.page.getByRole('button', { name: 'Status' }).hover();
   await expect.poll(() => amy.page.locator('.signal-panel').innerText()).toMatch(/--[^]*--[^]*unknown/);
   await own.restart();
-  await amy.page.getByRole('dialog').getByText('No such room').waitFor(PATIENCE);
+  await amy.page
+    .getByRole('dialog', { name: 'Class Interrupted' })
+    .getByText('Please enter again')
+    .waitFor(PATIENCE);
   expect((await amy.tracks()).filter(({ state }) => state === 'live')).toEqual([]);
 
   await amy.page.getByRole('button', { name: 'Confirm' }).click();

@@ -1,7 +1,10 @@
-import { type Failure, ErrorTextMapper } from '../../services/error-texts';
+import { type Failure, ErrorTextMapper, ROOM_LOST } from '../../services/error-texts';
 import { transI18n } from '../../ui-kit';
 
-export const getErrorTitle = (error: Failure): string => transI18n(ErrorTextMapper.getErrorTitle(error));
+export const getErrorTitle = (error: Failure): string =>
+  transI18n(error.errCode === ROOM_LOST ? 'error.interrupted' : ErrorTextMapper.getErrorTitle(error));
 
 export const getErrorText = ({ errCode, message }: Failure): string =>
-  transI18n(ErrorTextMapper.getReadableText(errCode), { errCode, message });
+  errCode === ROOM_LOST
+    ? transI18n('error.room_lost')
+    : transI18n(ErrorTextMapper.getReadableText(errCode), { errCode, message });

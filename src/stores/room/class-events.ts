@@ -1,7 +1,8 @@
 import { runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { ClassState, QuitRoomReason } from '../../services/enums';
-import { EduLogger, EduVideoSourceType, type GenericError, GenericErrorWrapper } from '../../session-core';
+import { ROOM_LOST } from '../../services/error-texts';
+import { EduLogger, EduVideoSourceType, GenericError, GenericErrorWrapper } from '../../session-core';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type {
   ClassroomPropertyEvent,
@@ -100,8 +101,9 @@ async function quit(store: RoomStore, { user, type }: LocalUserRemovedEvent): Pr
   store.noticeQuitRoomWith(QuitRoomReason.Kicked);
 }
 
-async function endWithError(store: RoomStore, error: GenericError): Promise<void> {
+async function endWithError(store: RoomStore, { message }: GenericError): Promise<void> {
   await store.releaseRoom();
+  const error = new GenericError({ message }, { errCode: ROOM_LOST });
   store.appStore.uiStore.fireDialog('generic-error-dialog', { error });
 }
 

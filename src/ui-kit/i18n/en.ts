@@ -98,6 +98,9 @@ export const en = {
     class_end: 'The classroom is end.',
     unknown: 'Unknown error occured. Code: {errCode} Details: {message}',
     room_is_full: 'The room is full',
+    interrupted: 'Class Interrupted',
+    room_lost:
+      'The server no longer has you in this classroom. It may have been restarted. Please enter again.',
   },
   toast: {
     add_screen_share: 'Teacher starts to the screen share',

@@ -104,6 +104,8 @@ export const zh: Chinese = {
     class_end: '课程已结束，请点击确定离开教室',
     unknown: '发生未知错误，错误代码: {errCode}, 信息: {message}',
     room_is_full: '当前房间已满，请点击确认离开教室',
+    interrupted: '课堂已中断',
+    room_lost: '你已不在这个教室中，服务器可能已重启。请重新进入教室。',
   },
   toast: {
     add_screen_share: '老师开启了屏幕共享',

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef, useState } from 'react';
+import { adoptRules, WEIGHT } from '../../../base/style-sheets';
 import type { Size } from '../../contract';
 import { MissingPage } from '../missing-page';
 import { Slide } from '../slide';
@@ -7,7 +8,10 @@ import { Controls } from './controls';
 import { LABELS, type Labels } from './labels';
 import { Note } from './notes';
 import { ViewerState, type ViewerSource } from './viewer-state';
-import './viewer.css';
+import rules from './viewer.css?inline';
+
+// Twice: the viewer may stand in an application whose reset has the weight once.
+adoptRules(document, `${WEIGHT}${WEIGHT} { ${rules} }`);
 
 const CONTROLS_HEIGHT = 40;
 const SCROLLING = 'ppt-preview-beauty-scroll-bar';

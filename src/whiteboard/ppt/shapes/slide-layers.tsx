@@ -1,4 +1,5 @@
 import { memo, type CSSProperties, type ReactNode, type Ref } from 'react';
+import { adoptRules } from '../../../base/style-sheets';
 import { shapeTreeOf, type SlideData } from '../document';
 import { useSlide } from '../slide-context';
 import { toPt } from '../style';
@@ -6,7 +7,9 @@ import type { XMLDocumentNode } from '../xml';
 import { Background } from './background';
 import { ShapeBoundary } from './boundary';
 import { ShapeGroup } from './shape-group';
-import './slide.css';
+import rules from './slide.css?inline';
+
+if (typeof document !== 'undefined') adoptRules(document, rules);
 
 /** Text inherits none of these from the page around the slide. */
 const LAYERS = {
