@@ -30,6 +30,11 @@ export class BoardIds {
     return [...new Set(pairs.filter(([room]) => room === roomUuid).map(([, id]) => id))];
   }
 
+  /** Its class is over: it is only a recording now. */
+  isClosed(boardId: string): boolean {
+    return this.readClosed().some(([, id]) => id === boardId);
+  }
+
   idOf(roomUuid: string): string {
     const known = this.find(roomUuid);
     if (known) return known;

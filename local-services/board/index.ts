@@ -12,7 +12,7 @@ export interface BoardService extends Service {
   idOf(roomUuid: string): string;
   /** Puts a removed user out. */
   remove(roomUuid: string, user: string): void;
-  /** The next class of this name gets an empty board. */
+  /** Nobody gets to its board any more; the next class of this name gets an empty one. */
   forget(roomUuid: string): void;
 }
 
@@ -39,7 +39,7 @@ export function createBoard(host: Host, memberOf: MemberOf): BoardService {
   return {
     idOf: (roomUuid) => ids.idOf(roomUuid),
     remove: (roomUuid, user) => rooms.remove(roomUuid, user),
-    forget: (roomUuid) => ids.forget(roomUuid),
+    forget: (roomUuid) => rooms.forget(roomUuid),
     routes(router) {
       router.on('GET', '/v5/configs/regions', () => new Bare(regions(host)));
       recordingRoutes(router, host, ids, rooms);

@@ -88,6 +88,11 @@ export class BoardRoom {
     }
   }
 
+  /** For good: their clients don't come back. */
+  dismissAll(code: number, reason: string): void {
+    for (const session of this.sessions.values()) this.dismiss(session, code, reason);
+  }
+
   /** Connections of one user, or all. */
   connectionsOf(userId?: string): Connection[] {
     return this.connected.flatMap(({ user, connection }) =>

@@ -25,6 +25,8 @@ const STAFF_RATE = { atOnce: 100_000, perSecond: 5000 };
 /** Each is answered with the whole board. */
 const HELLO_RATE = { atOnce: 30, perSecond: 1 };
 
+const CLASS_IS_OVER = 'the class is over';
+
 /** The whiteboards that somebody is connected to. The others are on disk. */
 export class BoardRooms implements Controlled {
   readonly name = 'board';
@@ -57,6 +59,13 @@ export class BoardRooms implements Controlled {
     } catch (error) {
       this.host.log('a removal could not be written', error);
     }
+  }
+
+  /** Tokens outlive a class, and its recording must stay as the class left it. */
+  forget(roomUuid: string): void {
+    const room = this.rooms.get(this.ids.find(roomUuid) ?? '');
+    this.ids.forget(roomUuid);
+    room?.dismissAll(BoardClose.badToken, CLASS_IS_OVER);
   }
 
   isOpen(id: string): boolean {
@@ -103,6 +112,8 @@ export class BoardRooms implements Controlled {
     if (this.memberOf(roomUuid ?? '', user)?.admitted === false) return connection.kick();
     const name = `${id} ${user}`;
     if (this.isHeld(id, user) || !this.hellos.of(name).take()) return connection.close(1012);
+    if (roomUuid === undefined && this.ids.isClosed(id))
+      throw new Refusal(BoardClose.badToken, CLASS_IS_OVER);
     const visitor = this.visitorOf(roomUuid, opened.claims);
     connection.trust(visitor, (visitor.isStaff ? this.staff : this.students).of(name));
     const room = this.open(id);

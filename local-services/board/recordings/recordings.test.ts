@@ -1,16 +1,18 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { WebSocket } from 'ws';
+import { BoardClose } from '../../../src/wire/board';
 import type { ClassBoardsReply, FramesReply, SlicesReply } from '../../../src/wire/recordings';
 import { ClassPhase, Role, type CheckIn } from '../../../src/wire/rest';
+import { BoardClient } from '../../testing/board-client';
 import { Person } from '../../testing/person';
 import { startRestartable, type Restartable } from '../../testing/restartable';
 import { keepForReplay } from './kept-snapshots';
 import { beginSlice, endSlice } from './slices';
 
 const ID = 'a'.repeat(32);
-const DAYS_MS = 3 * 86_400_000;
+const HOUR_MS = 3_600_000;
+const DAYS_MS = 72 * HOUR_MS;
 
 let services: Restartable;
 beforeEach(async () => void (services = await startRestartable()));
@@ -89,30 +91,56 @@ it('gives frames by range, after the snapshot that they follow', async () => {
   expect((await get(`rooms/..%2Fboards%2F${ID}/slices`, { token })).status).toBe(401);
 });
 
+it('refuses a viewer who asks without end, and not the others with him', async () => {
+  const { read } = writeBoard();
+  let status = 200;
+  for (let round = 0; status === 200 && round < 20; round++) {
+    const replies = await Promise.all(Array.from({ length: 40 }, () => read('slices')));
+    status = Math.max(...replies.map((reply) => reply.status));
+  }
+  expect(status).toBe(429);
+  const token = services.running.host.tokens.sign('board', { room: ID, user: 'ben' });
+  expect((await get(`rooms/${ID}/slices`, { token })).status).toBe(200);
+});
+
 /** Checks in and becomes a member of the class's board. */
 async function attend(name: string, role?: Role) {
   const person = await new Person(services.running, name, 'math4', role).join();
   const { boardId, boardToken: token } = ((await person.checkIn()).data as unknown as CheckIn).board;
-  const socket = new WebSocket(
-    `${services.running.address.replace('http', 'ws')}/v5/rooms/${boardId}/socket`,
-  );
-  socket.on('error', () => {});
-  const answer = (message: object) =>
-    new Promise((resolve) => socket.once('message', resolve).send(JSON.stringify(message)));
-  await new Promise((resolve) => socket.once('open', resolve));
-  await answer({ t: 'hello', v: 1, token, session: null, client: '1', schema: 'a', payload: null });
-  await answer({ t: 'write', q: 1, on: true, device: 'desktop' });
-  return { person, boardId, token };
+  const client = new BoardClient(services.running.address, boardId);
+  await client.hello(token);
+  await client.write();
+  return { person, boardId, token, client };
 }
 
-it('keeps the board of a closed class for those who were in it, and not for one who was put out', async () => {
+const shiftClock = (offset: number) =>
+  fetch(`${services.running.address}/test/clock`, { method: 'POST', body: JSON.stringify({ offset }) });
+
+/** Ben is put out of it. */
+async function holdAndCloseClass() {
   const tom = await attend('tom', Role.teacher);
   const [amy, ben] = [await attend('amy'), await attend('ben')];
-  const { boardId } = tom;
   await tom.person.edu('POST', 'users/ben2/exit', { dirty: { state: 0, duration: 0 } });
   expect((await tom.person.edu('PUT', `states/${ClassPhase.closed}`)).code).toBe(0);
-  const shiftClock = (offset: number) =>
-    fetch(`${services.running.address}/test/clock`, { method: 'POST', body: JSON.stringify({ offset }) });
+  return { tom, amy, ben, boardId: tom.boardId };
+}
+
+it('lets nobody stay at the board of a closed class or come back to it, although his token is good', async () => {
+  const { tom, ben, boardId } = await holdAndCloseClass();
+  await shiftClock(HOUR_MS);
+  expect(await tom.client.next('bye')).toMatchObject({ code: BoardClose.badToken });
+  for (const { token } of [tom, ben]) {
+    const again = new BoardClient(services.running.address, boardId);
+    await again.greet(token);
+    expect(await again.next('bye')).toMatchObject({ reason: 'the class is over' });
+  }
+  expect((await get(`rooms/${boardId}/slices`, { token: ben.token })).status).toBe(403);
+  const { body } = await get<SlicesReply>(`rooms/${boardId}/slices`, { token: tom.token });
+  expect(body.slices).toHaveLength(1);
+});
+
+it('keeps the board of a closed class for those who were in it, and not for one who was put out', async () => {
+  const { amy, ben, boardId } = await holdAndCloseClass();
   await shiftClock(DAYS_MS);
   const next = await attend('cat', Role.teacher);
   expect(next.boardId).not.toBe(boardId);

@@ -1,6 +1,7 @@
 import type { ClassBoardsReply } from '../../../src/wire/recordings';
 import type { Host } from '../../host';
 import { Bare, Refusal, type Call, type Route, type Router } from '../../http';
+import { Allowances } from '../../limits/allowance';
 import type { BoardIds } from '../ids';
 import type { BoardRooms } from '../rooms';
 import { standingOf } from './audience';
@@ -8,6 +9,9 @@ import { Recording } from './recording';
 
 /** Boards whose index stays in memory; another one is read anew when it is asked for. */
 const KEPT_INDEXES = 16;
+
+/** Of one viewer at one board: a reply may hold the whole board. A player that asks faster waits and asks again. */
+const READ_RATE = { atOnce: 60, perSecond: 10 };
 
 /** Ids are made by this service: nothing else may name a folder. */
 const BOARD_ID = /^[0-9a-f]{32}$/;
@@ -39,6 +43,7 @@ function numbersIn<Name extends string>(query: URLSearchParams, ...names: Name[]
 export function recordingRoutes(router: Router, host: Host, ids: BoardIds, rooms: BoardRooms): void {
   /** The longest unused first. */
   const recordings = new Map<string, Recording>();
+  const reads = new Allowances(READ_RATE);
 
   function recordingOf(id: string): Recording {
     const openUntil = () => (rooms.isOpen(id) ? host.now() : undefined);
@@ -54,7 +59,9 @@ export function recordingRoutes(router: Router, host: Host, ids: BoardIds, rooms
     const opened = 'error' in asMember ? host.tokens.open('replay', headers.token) : asMember;
     if ('error' in opened || opened.claims.room !== board || !BOARD_ID.test(board))
       throw new Refusal(401, 'the token is not for this whiteboard');
-    if (standingOf(rooms.folderOf(board), opened.claims.user) === 'removed')
+    const { user } = opened.claims;
+    if (!reads.of(`${board} ${user}`).take()) throw new Refusal(429, 'too many requests');
+    if (standingOf(rooms.folderOf(board), user) === 'removed')
       throw new Refusal(403, 'removed from the class');
     return recordingOf(board);
   }

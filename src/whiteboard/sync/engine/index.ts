@@ -51,6 +51,7 @@ export { QualityLoggerFactory, TavlaLoggerFactory, type LoggerOptions } from './
 export type { Committer, Logger } from './logging/logger';
 export { RoomRepoter, type QualityCommitters } from './logging/room-repoter';
 export { copy } from './plain';
+export { playerBufferFactory, PlayerBufferMode } from './playout/buffer-factory';
 export type { ReplayRange } from './replay/fetcher';
 export { writeSnapshot } from './snapshot';
 export { Synced } from './synced';

@@ -21,6 +21,10 @@ export function catchUpRate(span: number): number {
   throw new Error(`durationTime is too large:${rest}`);
 }
 
+export interface RealtimeBufferOptions extends PlayerBufferOptions {
+  initFrameTimestamp: number;
+}
+
 /** Plays frames in the rhythm in which the service got them, not in that of the network. */
 export class RealtimePlayerBuffer extends AbstractPlayerBuffer {
   readonly isPlaybackSpeedModifiable = false;
@@ -30,7 +34,7 @@ export class RealtimePlayerBuffer extends AbstractPlayerBuffer {
   private latestPlayFrameTimestamp: number;
   private latestPlayLogicTimestamp = 0;
 
-  constructor(options: PlayerBufferOptions & { initFrameTimestamp: number }) {
+  constructor(options: RealtimeBufferOptions) {
     super(options);
     this.latestPlayFrameTimestamp = options.initFrameTimestamp;
   }

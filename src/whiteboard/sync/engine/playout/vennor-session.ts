@@ -5,7 +5,8 @@ import { Image, type GeneratedAction, type ImageCallbacks, type SnapshotFrame } 
 import type { Library } from '../library';
 import { writeSnapshot } from '../snapshot';
 import { FrameIdAsserter, FramePicker } from './frame-picker';
-import { RealtimePlayerBuffer } from './realtime-player-buffer';
+import { playerBufferFactory, PlayerBufferMode } from './buffer-factory';
+import type { RealtimePlayerBuffer } from './realtime-player-buffer';
 
 export interface VennorSessionCallbacks extends ImageCallbacks {
   /** Ms from sending an action to its own frame. */
@@ -61,7 +62,8 @@ export class VennorSession {
       callbacks: { ...callbacks, onGeneratedActionFrame: (action) => this.send(action) },
     });
     this.frameIds = new FrameIdAsserter(this.image.frameId);
-    this.buffer = new RealtimePlayerBuffer({
+    this.buffer = playerBufferFactory.create({
+      mode: PlayerBufferMode.Realtime,
       logger,
       frameDelay: options.timeDelay,
       enableAnimationFrame,

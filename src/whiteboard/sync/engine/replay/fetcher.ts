@@ -4,6 +4,7 @@ import type { FramesQuery, FramesReply, SlicesQuery, SlicesReply } from '../../.
 const ANSWER_MS = 30_000;
 /** Ms before each further try for frames: together they outlast a restart of the service. */
 const RETRIES_MS = [200, 500, 1000, 2000, 4000, 8000];
+const TOO_MANY_REQUESTS = 429;
 
 /** Which part of which board's past. */
 export interface ReplayRange {
@@ -88,6 +89,7 @@ export class RecordingFetcher {
     const { message = `status ${reply.status}` } = (await reply.json().catch(() => ({}))) as {
       message?: string;
     };
-    throw new (reply.status < 500 ? Refused : Error)(`the recording can't be read: ${message}`);
+    const mayPass = reply.status >= 500 || reply.status === TOO_MANY_REQUESTS;
+    throw new (mayPass ? Error : Refused)(`the recording can't be read: ${message}`);
   }
 }

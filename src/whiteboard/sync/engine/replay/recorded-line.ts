@@ -2,7 +2,8 @@ import type { BoardFrame } from '../../../../wire/board';
 import type { LoggerFace } from '../../../contract';
 import type { PlayerPhase } from '../playout/abstract-player-buffer';
 import { FramePicker } from '../playout/frame-picker';
-import { ReconstructionPlayerBuffer } from './reconstruction-player-buffer';
+import { playerBufferFactory, PlayerBufferMode } from '../playout/buffer-factory';
+import type { ReconstructionPlayerBuffer } from './reconstruction-player-buffer';
 import type { PlayCallbacks, RecordedImage } from './recorded-image';
 import type { Recording } from './recording';
 
@@ -37,7 +38,8 @@ export class RecordedLine {
   constructor(private readonly options: RecordedLineOptions) {
     const { logger, enableAnimationFrame, recording, image, beginTimestamp, signal, callbacks } = options;
     this.fetched = image.place!.f;
-    this.buffer = new ReconstructionPlayerBuffer({
+    this.buffer = playerBufferFactory.create({
+      mode: PlayerBufferMode.Reconstruction,
       logger,
       enableAnimationFrame,
       beginTimestamp,

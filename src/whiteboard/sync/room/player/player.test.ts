@@ -1,7 +1,8 @@
-import { readdirSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { startRestartable, type Restartable } from '../../../../../local-services/testing/restartable';
+import { Role } from '../../../../wire/rest';
 import type { PlayerCallbackTable, ReplayRoomOptions } from '../../../contract';
 import {
   InvisiblePlugin,
@@ -203,6 +204,28 @@ it('seeks forth and back without the events in between, and tells only of where 
   expect([player.phase, player.progressTime]).toEqual(['pause', 0]);
 });
 
+it('leaves out what the service refused in the lesson', async () => {
+  const lesson = await new Lesson().begin();
+  const { room } = lesson;
+  const roomToken = services.running.host.tokens.sign('board', { room, user: 'eve', role: Role.student });
+  const eve = await sdk.joinRoom({ uuid: room, roomToken });
+  eve.dispatchVennorEvent('step', 'forbidden');
+  eve.setGlobalState({ forbidden: true });
+  const log = () => readFileSync(path.join(lesson.folder, 'frames.ndjson'), 'utf8');
+  await vi.waitFor(() => expect(log().match(/"void"/g)).toHaveLength(2), PATIENCE);
+  await eve.disconnect();
+  const time = await lesson.step('a');
+  await lesson.end();
+
+  const { player, heard, seek } = await lesson.replay();
+  const sought = await seek(time);
+  expect([sought.forbidden, sought.step]).toEqual([undefined, 'a']);
+  await seek(0);
+  player.play();
+  await vi.waitFor(() => expect(heard).toContain('a'), PATIENCE);
+  expect([heard.includes('forbidden'), player.state.globalState.forbidden]).toEqual([false, undefined]);
+});
+
 it('goes through the slices of a board, and shows one alone on what was there before it', async () => {
   const lesson = await new Lesson().begin();
   const first = lesson.live.slice!.uuid;
@@ -281,6 +304,9 @@ it('waits out a restart of the service, and stops with the reason when it is ref
   });
   await reach(PlayerPhase.Pause);
   expect(player.state.globalState.step).toBe('b');
+
+  await control('answer', { match: 'GET /v5/rooms/', status: 429, body: {}, times: 1 });
+  expect((await seek(times[0])).step).toBe('a');
 
   await control('answer', { match: 'GET /v5/rooms/', status: 401, body: { message: 'expired' } });
   player.seekToProgressTime(times[2] - player.beginTimestamp);
