@@ -39,13 +39,17 @@ async function measure(origin: string): Promise<Row[]> {
   const classroom = await loaded();
   await page.getByRole('button', { name: 'Finish' }).click();
   await page.locator('#pennet').waitFor();
-  const board = await loaded();
+  const rest = await loaded();
   await page.goto(`${origin}/record.html`);
   const recorder = await loaded();
   return [
     { name: 'home page', value: kilobytes(home), note: 'scripts, gzipped; 300 kB at most' },
-    { name: 'classroom, when it is launched', value: kilobytes(classroom) },
-    { name: 'whiteboard, when the class is entered', value: kilobytes(board) },
+    {
+      name: 'classroom and whiteboard, when they are launched',
+      value: kilobytes(classroom),
+      note: "the device test doesn't wait for the whiteboard",
+    },
+    { name: 'the rest, when the class is entered', value: kilobytes(rest) },
     { name: 'host page before a launch', value: kilobytes(recorder) },
   ];
 }

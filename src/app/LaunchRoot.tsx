@@ -1,5 +1,6 @@
+import { useEffect } from 'react';
 import { MemoryRouter } from 'react-router';
-import { useGlobalContext, useStorageSWContext } from '../stores';
+import { preloadBoard, useGlobalContext, useStorageSWContext } from '../stores';
 import { ClassroomRoot, I18nProvider, OrvanaCSSBasement, Rules } from '../ui-kit';
 import { PretestPage } from './pages/pretest/PretestPage';
 import { AppPluginLayer } from './plugins/AppPluginLayer';
@@ -19,6 +20,8 @@ const routesMap: RoutesMap = {
 export function LaunchRoot() {
   const { mainPath, language } = useGlobalContext();
   useStorageSWContext();
+  // The line has nothing else to do during the device test.
+  useEffect(() => preloadBoard(), []);
   return (
     <ClassroomRoot lang={language} className="bounded">
       <OrvanaCSSBasement />

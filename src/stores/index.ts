@@ -1,4 +1,5 @@
 /** What the application takes from stores and services. */
+export { preloadBoard } from './board/preload';
 export { useBoardContext } from './context/board';
 export {
   useChatContext,

@@ -2,11 +2,13 @@ import { Emitter } from '../../base/emitter';
 import { BizLogger } from '../../services/biz-logger';
 import {
   ApplianceNames,
+  AsyncModuleLoadMode,
   audioPlugin2,
   createPlugins,
   DeviceType,
   LoggerReportMode,
   RoomPhase,
+  setAsyncModuleLoadMode,
   TavlaWebSdk,
   videoPlugin2,
   type PlayerImplement,
@@ -21,6 +23,9 @@ import type {
   ReplayRoomOptions,
 } from '../../whiteboard/contract/player';
 import { FIRST_COLOR, leftWhileJoining, withoutToken } from './join-options';
+
+/** The drawing model and its renderers would else be fetched with the first room. */
+export const preloadDrawing = (): void => setAsyncModuleLoadMode(AsyncModuleLoadMode.AtOnce);
 
 export interface BoardClientEvents
   extends

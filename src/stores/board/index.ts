@@ -245,7 +245,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     }
   }
 
-  /** The whiteboard's code comes with the first join: the device test doesn't need it. */
+  /** The whiteboard's code comes apart from the classroom's: the device test doesn't wait for it. */
   private async makeClient(): Promise<BoardClient> {
     const { signal } = this.leaving;
     const { BoardClient } = await import('./board-client');

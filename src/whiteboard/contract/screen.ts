@@ -166,6 +166,8 @@ export interface ViewsContext<Engines = unknown> {
   pluginManager: PluginManagerFace;
   /** None without converted slides. */
   dynamicPpt: DynamicPptFace | null;
+  /** The one that the room's pencil feeds. */
+  bezierCurvePainter: BezierCurvePainterFace | null;
   engines: Engines;
 }
 

@@ -4,7 +4,7 @@
  *
  *     injectStyle();
  *     const engines = new EnginesHub(RenderEngine.Canvas);
- *     const hub = new ViewsHub(viewsParams, hubState, { appVersion, applianceManager, pluginManager, dynamicPpt, engines });
+ *     const hub = new ViewsHub(viewsParams, hubState, { appVersion, applianceManager, pluginManager, engines, … });
  *     const view = hub.createView({ divElement });
  *     view.mode = ViewVisionMode.Writable;
  *     hub.callbacks.on('onRurorozirEvent', (view, event) => …);

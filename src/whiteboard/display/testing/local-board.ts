@@ -139,6 +139,7 @@ export class LocalBoard {
       applianceManager: this.board,
       pluginManager: new PluginManager(operator, registry),
       dynamicPpt: null,
+      bezierCurvePainter: null,
       engines: new EnginesHub(renderEngine),
     });
     this.view = this.hub.createView({ divElement: element });

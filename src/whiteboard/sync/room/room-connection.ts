@@ -32,9 +32,6 @@ import { userIdOf, type ConnectOptions, type RoomOptions } from './room-options'
 import { isCutOff, roomPhaseOf } from './room-phase';
 import { RoomPipeline } from './room-pipeline';
 
-/** Where a stroke's tail is measured, as parts of its last curve. */
-const SAMPLE_RATIOS = [0.1, 0.3, 0.5, 0.7, 0.9, 1];
-
 /** A live room's tie to the whiteboard service: its phases, its state, and who may write. */
 export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   uuid = '';
@@ -270,14 +267,13 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   }
 
   private createPipeline(): RoomPipeline {
-    const { BezierCurvePainter } = this.libraryNode!.modules.TavlaRender;
     return new RoomPipeline({
       ...this.options,
       model: this.applianceManager,
       viewsHub: this.viewsHub!,
       cameraObserver: this.cameraObserver,
       pencilOptions: this.pencilOptions,
-      bezierCurvePainter: BezierCurvePainter ? new BezierCurvePainter(SAMPLE_RATIOS) : null,
+      bezierCurvePainter: this.bezierCurvePainter,
       eraserRadiusCursor: this.eraserRadiusCursor,
       isConnected: () => this.phase === RoomPhase.Connected,
       canWrite: () => this.canWrite,

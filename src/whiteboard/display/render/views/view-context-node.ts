@@ -228,8 +228,7 @@ export class ViewContextNode {
       deviceType: viewsParams.rurorozir.deviceType,
       dynamicPpt: context.dynamicPpt,
       pluginManager: context.pluginManager,
-      // What is drawn of a stroke always ends at the pointer.
-      bezierCurvePainter: null,
+      bezierCurvePainter: context.bezierCurvePainter,
       fontFamily: viewsParams.fontFamily,
       convertIdToUrl: viewsParams.urlInterrupter,
       updateTextarea: viewsParams.onTextareaUpdate,

@@ -1,6 +1,7 @@
 import {
   AnimationMode,
   ViewVisionMode,
+  type BezierCurvePainterFace,
   type CameraBound,
   type CameraMove,
   type CallbackTable,
@@ -43,6 +44,9 @@ import { CameraObserver } from './camera-observer';
 import { provideDisplayer } from './consumers';
 import { readEntireScenes, readSceneState, typeOfPath } from './scenes';
 import { VennorEvents, type VennorEventListener, type VennorEventsListener } from './vennor-events';
+
+/** Where a stroke's tail is measured, as parts of its last curve. */
+const SAMPLE_RATIOS = [0.1, 0.3, 0.5, 0.7, 0.9, 1];
 
 /** What rooms and players take from the package and from their caller. */
 export interface DisplayerOptions {
@@ -97,6 +101,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
   protected readonly vennorEvents: VennorEvents;
   protected libraryNode: LibraryNode | undefined;
   protected dynamicPpt: DynamicPptFace | null = null;
+  protected bezierCurvePainter: BezierCurvePainterFace | null = null;
   /** Both keep what they are told until the model is loaded. */
   protected readonly hubState: StateProxy<ViewsHubState, ViewsHub>;
   protected readonly mainViewState: StateProxy<ViewStateOptions, ViewImplement>;
@@ -239,11 +244,14 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     const { modules, appVersion } = libraryNode;
     const { plugins, renderEngine } = this.displayerOptions;
     this.dynamicPpt = modules.TavlaRender.createDynamicPpt(this.slideOptions(hooks));
+    const { BezierCurvePainter } = modules.TavlaRender;
+    this.bezierCurvePainter = BezierCurvePainter ? new BezierCurvePainter(SAMPLE_RATIOS) : null;
     const context = Object.freeze({
       appVersion,
       applianceManager: this.applianceManager,
       pluginManager: new PluginManager(this.createPluginOperator(), plugins),
       dynamicPpt: this.dynamicPpt,
+      bezierCurvePainter: this.bezierCurvePainter,
       engines: new modules.TavlaRender.EnginesHub(renderEngine) as EnginesHub,
     });
     if (this.viewsHub) this.viewsHub.updateContext(context);
