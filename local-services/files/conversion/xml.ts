@@ -110,16 +110,17 @@ function usualValue(tag: string, name: string, value: string): string {
   return String(Math.round(parseFloat(value) * 1000));
 }
 
-function toTag(element: Element, depth: number): Tag {
+type ValueReader = typeof usualValue;
+
+function toTag(element: Element, depth: number, valueOf: ValueReader): Tag {
   if (depth > MAX_DEPTH) throw new Error('The elements are nested too deeply');
   const tag = new Tag(nameOf(element));
   for (const attribute of element.attributes) {
     const name = nameOf(attribute);
-    if (!Object.hasOwn(DECLARATIONS, name))
-      tag.attributes[name] = usualValue(tag.name, name, attribute.value);
+    if (!Object.hasOwn(DECLARATIONS, name)) tag.attributes[name] = valueOf(tag.name, name, attribute.value);
   }
   for (let node = element.firstChild; node; node = node.nextSibling) {
-    if (node.nodeType === node.ELEMENT_NODE) tag.children.push(toTag(node as Element, depth + 1));
+    if (node.nodeType === node.ELEMENT_NODE) tag.children.push(toTag(node as Element, depth + 1, valueOf));
     else if (node.nodeType === node.TEXT_NODE || node.nodeType === node.CDATA_SECTION_NODE)
       tag.text += node.nodeValue;
   }
@@ -145,7 +146,12 @@ export function parseXml(content: Buffer | string): Tag {
   const { doctype, documentElement } = parser.parseFromString(text, 'text/xml');
   // No office file has one; entities that expand without end do.
   if (doctype || !documentElement) throw new Error('This is no XML of an office file');
-  return toTag(documentElement, 0);
+  // In a drawing "50%" means what it says.
+  return toTag(
+    documentElement,
+    0,
+    documentElement.localName === 'svg' ? (_tag, _name, value) => value : usualValue,
+  );
 }
 
 /** An element written by us, with the usual prefixes. */

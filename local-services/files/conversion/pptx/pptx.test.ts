@@ -208,6 +208,13 @@ test("SmartArt becomes a group with its frame's id, its pictures, and its text w
   ).toEqual(PNG);
 });
 
+test('frames get ids of their own, but the alternatives of one frame share theirs', async () => {
+  const twice = `<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">
+    <mc:Choice>${chart(4, BOX)}</mc:Choice><mc:Fallback>${chart(4, BOX)}</mc:Fallback></mc:AlternateContent>`;
+  const slide = await (await convert([twice + chart(4, BOX)])).xml('slide/slide1.xml');
+  expect(slide.findAll('p:graphicFrame').map((one) => one.find('p:cNvPr')!.number('id'))).toEqual([4, 4, 5]);
+});
+
 /** A plain WMF as embedded objects have it: the container's size first, then its own, 200 by 100. */
 function wmf(...records: number[][]): Buffer {
   const all = [[0x103, 8], [0x20c, 100, 600], [0x20c, 100, 200], ...records, [0]];
@@ -234,7 +241,7 @@ const TIFF = Buffer.from(
 test('pictures that browsers cannot show become PNG', async () => {
   const redHalf = wmf([0x2fc, 0, 255, 0, 0], [0x12d, 0], [0x41b, 100, 100, 0, 0]);
   const svg =
-    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 1"><rect width="1" height="1" fill="red"/></svg>';
+    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 1"><rect width="50%" height="100%" fill="red"/></svg>';
   const svgAlone = picture(3, BOX, 'x').replace(
     '<a:blip r:embed="x"/>',
     '<a:blip><a:extLst><a:ext><s:svgBlip xmlns:s="urn:svg" r:embed="a.svg"/></a:ext></a:extLst></a:blip>',

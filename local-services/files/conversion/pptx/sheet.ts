@@ -37,7 +37,7 @@ function stretch(group: Tag, side: string): number {
 class Preparation {
   private readonly media = new Map<string, string>();
   private readonly bareFrames: BareFrame[] = [];
-  private readonly frameIds = new Set<string>();
+  private frameIds = new Set<string>();
   private lastId: number;
 
   constructor(
@@ -82,7 +82,10 @@ class Preparation {
   }
 
   private visit(parent: Tag, scaleX: number, scaleY: number): void {
+    const before = parent.name === 'mc:AlternateContent' && new Set(this.frameIds);
     parent.children = parent.children.map((tag) => {
+      // Alternatives are one frame: each keeps the id by which animations find it.
+      if (before && tag.find('p:graphicFrame')) this.frameIds = new Set(before);
       if (tag.name === 'p:graphicFrame') return this.frame(tag, scaleX, scaleY);
       this.visit(tag, scaleX * stretch(tag, 'cx'), scaleY * stretch(tag, 'cy'));
       return tag;

@@ -46,9 +46,9 @@ export function readEffect(cTn: XMLNode, start: number, context: EffectContext):
   const tracks =
     iteratedTracks(cTn, timing, kind, behaviours, context) ?? wholeTracks(timing, kind, behaviours, context);
   const end = tracks.reduce((latest, { until }) => Math.max(latest, until), timing.begin);
-  if (conditionsOf(cTn, 'p:endCondLst').some((end) => end.attr.getOptional('evt') === 'onNext'))
-    for (const track of tracks) track.endsAtNextStep = !behavesOnce(track, kind);
   const effect: Effect = { kind, target, tracks, cues: [], afterwards: [] };
+  if (conditionsOf(cTn, 'p:endCondLst').some((end) => end.attr.getOptional('evt') === 'onNext'))
+    endAtNextClick(effect);
   for (const behaviour of behaviours) addCommand(effect, behaviour.node, timing.begin);
   for (const node of cTn.childElementOptional('p:subTnLst')?.elements ?? [])
     addSideEffect(effect, node, [timing.begin, end], context);
@@ -56,7 +56,11 @@ export function readEffect(cTn: XMLNode, start: number, context: EffectContext):
 }
 
 /** An entrance that repeats until the next click leaves its shape on the slide all the same. */
-const behavesOnce = (track: Track, kind: Effect['kind']) => kind !== 'other' && track.until !== Infinity;
+function endAtNextClick({ kind, target, tracks, afterwards }: Effect): void {
+  for (const track of tracks) track.endsAtNextStep = kind === 'other' || track.until === Infinity;
+  if (tracks.some(({ endsAtNextStep }) => endsAtNextStep))
+    afterwards.push(...comingOrGoing(kind, target, instantAt(0), false));
+}
 
 interface Behaviour {
   node: XMLNode;

@@ -221,6 +221,22 @@ describe('the player', () => {
     expect([late.manager.valuesOf('2'), vi.getTimerCount()]).toEqual([{}, 0]);
   });
 
+  it.each([
+    ['entr', 'visible'],
+    ['exit', 'hidden'],
+  ])('an "%s" that repeats until the next click leaves its shape %s', async (kind, state) => {
+    const head = '<p:endCondLst><p:cond evt="onNext"/></p:endCondLst>';
+    const content = `<p:to><p:strVal val="${state}"/></p:to>`;
+    const set = behaviour('set', { attribute: 'style.visibility', content });
+    const { player, valuesAfter } = await play([
+      click(effect(kind, set + spin, { time: 'repeatCount="indefinite"', head })),
+      clickStep(3),
+    ]);
+    player.moveTo({ main: 1 });
+    player.moveTo({ main: 2 });
+    expect(valuesAfter(100)).toEqual({ visible: state === 'visible' });
+  });
+
   it('gives cues on time, skips the sounds of a quick hand but not its films, and takes them back', async () => {
     const ringing = (id: string) => effect('emph', spin, { delay: 300, side: soundOf(id) });
     const { player } = await play([

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { frame } from '../../../../local-services/files/testing/shapes';
+import { frame, table } from '../../../../local-services/files/testing/shapes';
 import { loadPPT, shapeTreeOf } from '.';
 import { BASE, group, servePackage, sp, xfrm } from './testing/package';
 
@@ -73,7 +73,10 @@ test('slides share a parsed master, and each reads it with its own colour map', 
 });
 
 test('the index of shapes holds members of groups, frames and fallbacks', async () => {
-  const fallback = `<mc:AlternateContent><mc:Choice>${sp(8, {})}</mc:Choice><mc:Fallback>${sp(5, {})}</mc:Fallback></mc:AlternateContent>`;
+  const either = (choice: string, fallback: string) =>
+    `<mc:AlternateContent><mc:Choice>${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent>`;
+  const fallback =
+    either(sp(8, {}), sp(5, {})) + either(table(9, [0, 0, 9, 9], [['']]), table(6, [0, 0, 9, 9], [['']]));
   servePackage({
     slide: {
       shapes: group(2, xfrm([0, 0, 9, 9]), sp(3, {})) + frame(4, [0, 0, 9, 9], 'chart', '') + fallback,
@@ -81,6 +84,6 @@ test('the index of shapes holds members of groups, frames and fallbacks', async 
   });
   const deck = await loadPPT(BASE, 'deck');
   const index = deck.getShapeIndexMap(shapeTreeOf((await deck.loadSlide(0)).slideXML)!);
-  expect([...index.keys()]).toEqual([2, 3, 4, 5]);
+  expect([...index.keys()]).toEqual([2, 3, 4, 5, 6]);
   expect(index.get(3)?.parentGroupShapeId).toBe('2');
 });

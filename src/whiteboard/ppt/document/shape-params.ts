@@ -184,10 +184,15 @@ export const parsingShapeGroupXML = oncePerNode(
 
 const DRAWN = new Set(['p:sp', 'p:cxnSp', 'p:pic', 'p:graphicFrame', 'p:grpSp']);
 
-/** Of two alternatives a frame is understood; for anything else the deck holds a fallback. */
+/**
+ * Of two alternatives a frame is understood; for anything else the deck holds a fallback. A table with
+ * equations falls back to a table with pictures of them.
+ */
 function alternativeOf(content: XMLNode): readonly XMLNode[] {
   const frame = content.childElementOptional('mc:Choice', 'p:graphicFrame');
-  return frame ? [frame] : (content.childElementOptional('mc:Fallback')?.elements ?? []);
+  const fallback = content.childElementOptional('mc:Fallback');
+  const hasTable = fallback?.childElementOptional('p:graphicFrame', 'a:graphic', 'a:graphicData', 'a:tbl');
+  return frame && !hasTable ? [frame] : (fallback?.elements ?? []);
 }
 
 /** What a group holds, from back to front. */

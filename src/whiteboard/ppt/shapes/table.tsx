@@ -80,7 +80,7 @@ function Cell({ cell, place, widths, heights, slide, wrap }: CellProps) {
       style={{ position: 'relative', padding: 0, border: 0, verticalAlign, ...cssBackground(fillColor) }}
     >
       {fillColor instanceof ImageFill && (
-        <svg style={svgBox(size.width, size.height)}>
+        <svg style={{ ...svgBox(size.width, size.height), overflow: 'hidden' }}>
           <Picture fill={fillColor} resourceLoader={slide.resourceLoader} {...size} />
         </svg>
       )}

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { shape } from '../../../../local-services/files/testing/shapes';
 import { clickStep, trigger } from '../../../../local-services/files/testing/timing';
 import { behaviour, effect, opening } from '../animation/testing/effects';
@@ -155,4 +155,22 @@ it('a preview shows each step as it ends, and has no place for control bars', as
   expect([normal, preview].map(hasHost)).toEqual([true, false]);
   expect([normal, preview].map((screen) => screen.shape(2).style.opacity)).toEqual(['0', '']);
   expect(shown(preview)).toContain(2);
+});
+
+it.each(['textPlain', 'textRingOutside'])('a paragraph warped as %s waits for its step', async (preset) => {
+  // There is no canvas here to measure text with.
+  const canvas = vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null);
+  onTestFinished(() => canvas.mockRestore());
+  const warped = shape(2, [0, 0, 90, 90], { text: '7' }).replace(
+    '<a:bodyPr/>',
+    `<a:bodyPr><a:prstTxWarp prst="${preset}"/></a:bodyPr>`,
+  );
+  const stage = await stageOf({ shapes: warped, steps: [clickStep(2, { paragraph: 0 })] });
+  const screen = stage.join('teacher');
+  const isHidden = () => screen.shape(2).querySelector('.txBody [style*="visibility: hidden"] span') !== null;
+  expect(isHidden()).toBe(true);
+  screen.slide.changeStep(1);
+  stage.deliver();
+  await expect.poll(isHidden).toBe(false);
+  expect(screen.shape(2).textContent).toBe('7');
 });

@@ -137,7 +137,7 @@ export const TxBody = memo(function TxBody(props: TxBodyProps) {
       className="txBody"
       style={{ ...boxOf(props), padding: 0, justifyContent: 'center', writingMode: 'horizontal-tb' }}
     >
-      <WarpView warp={warp} text={text} />
+      <WarpView warp={warp} text={text} spId={props.spId} animeContext={props.animeContext} />
     </div>
   );
 });

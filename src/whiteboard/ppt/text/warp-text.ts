@@ -20,14 +20,15 @@ interface WarpRun {
 export interface WarpText {
   width: number;
   height: number;
-  rows: { align?: string; runs: WarpRun[] }[];
+  rows: { paragraphIndex: number; align?: string; runs: WarpRun[] }[];
   /** Of the first paragraph, which is all that a ring shows. */
   text: string;
 }
 
 export function warpTextOfResource({ prop, paragraphs }: WrapTextBody, uuid: string): WarpText {
-  const rows = paragraphs.flatMap(({ lines, prop: { align } }) =>
+  const rows = paragraphs.flatMap(({ lines, prop: { align } }, paragraphIndex) =>
     lines.map((line) => ({
+      paragraphIndex,
       align,
       runs: line.map((run) => ({
         text: run.text ?? '',
@@ -61,11 +62,11 @@ function measureRun(run: XMLNode, slideIndex: number): WarpRun {
 /** Without measures from the service the text is measured here, and only breaks where its author broke it. */
 export function measureWarpText(body: XMLNode, width: number, height: number, slideIndex: number): WarpText {
   const rows: WarpText['rows'] = [];
-  for (const paragraph of body.elementsWithName('a:p')) {
+  for (const [paragraphIndex, paragraph] of body.elementsWithName('a:p').entries()) {
     const align = paragraphStyleOf(paragraph).algn;
-    rows.push({ align, runs: [] });
+    rows.push({ paragraphIndex, align, runs: [] });
     for (const run of paragraph.elements) {
-      if (run.name === 'a:br') rows.push({ align, runs: [] });
+      if (run.name === 'a:br') rows.push({ paragraphIndex, align, runs: [] });
       else if (run.hasChildElementWithName('a:t')) rows.at(-1)!.runs.push(measureRun(run, slideIndex));
     }
   }

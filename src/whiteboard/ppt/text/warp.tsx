@@ -1,4 +1,5 @@
-import type { CSSProperties } from 'react';
+import type { CSSProperties, PropsWithChildren } from 'react';
+import { animatedStyle, TextAnimation, type AnimeContext } from '../animation';
 import { FormulaEval } from '../geometry';
 import { ptToPx, STPercentage100 } from '../style';
 import type { XMLNode } from '../xml';
@@ -28,6 +29,23 @@ const JUSTIFY = new Map(Object.entries({ r: 'flex-end', ctr: 'center', dist: 'sp
 const degrees = (radians: number) => (radians * 180) / Math.PI;
 const orOne = (scale: number) => (Number.isFinite(scale) ? scale : 1);
 
+interface ViewProps {
+  text: WarpText;
+  /** Of a shape whose paragraphs may be animated. */
+  spId?: string;
+  animeContext?: AnimeContext;
+}
+
+/** A box that comes, goes and moves with one paragraph. */
+function Built(props: PropsWithChildren<ViewProps & { paragraphIndex: number; style: CSSProperties }>) {
+  const { spId, animeContext, paragraphIndex, style, children } = props;
+  return (
+    <TextAnimation {...{ spId, animeContext, paragraphIndex }}>
+      {(values) => <div style={{ ...style, ...animatedStyle(values) }}>{children}</div>}
+    </TextAnimation>
+  );
+}
+
 /** Sizes in points, the content's in pixels. */
 function measuresOf({ rows }: WarpText) {
   const runs = rows.flatMap((row) => row.runs);
@@ -42,7 +60,8 @@ function measuresOf({ rows }: WarpText) {
 }
 
 /** The text fills the box, leaning by `slant` radians. */
-function Stretched({ text, slant = 0, aligned }: { text: WarpText; slant?: number; aligned?: boolean }) {
+function Stretched({ slant = 0, aligned, ...view }: ViewProps & { slant?: number; aligned?: boolean }) {
+  const { text } = view;
   const { width, height, rows } = text;
   const { fontSize, lineSpacing, contentWidth, contentHeight } = measuresOf(text);
   const scaleX = orOne(ptToPx(width) / (contentWidth + Math.abs(Math.tan(slant)) * ptToPx(height)));
@@ -52,12 +71,14 @@ function Stretched({ text, slant = 0, aligned }: { text: WarpText; slant?: numbe
   return (
     <div style={{ ...CENTRED, width: `${width}pt`, height: `${height}pt` }}>
       <div style={{ flex: 'none', transform }}>
-        {rows.map(({ align = 'l', runs }, i) => {
+        {rows.map(({ paragraphIndex, align = 'l', runs }, i) => {
           const step = i + 1 < rows.length ? runs[0]?.lineSpacing || lineSpacing : fontSize;
           const justifyContent = aligned ? JUSTIFY.get(align) : 'center';
           return (
-            <div
+            <Built
               key={i}
+              {...view}
+              paragraphIndex={paragraphIndex}
               style={{ display: 'flex', alignItems: 'flex-start', justifyContent, height: `${step}pt` }}
             >
               {runs.flatMap((run, r) =>
@@ -67,7 +88,7 @@ function Stretched({ text, slant = 0, aligned }: { text: WarpText; slant?: numbe
                   </span>
                 )),
               )}
-            </div>
+            </Built>
           );
         })}
       </div>
@@ -76,7 +97,8 @@ function Stretched({ text, slant = 0, aligned }: { text: WarpText; slant?: numbe
 }
 
 /** The letters stand on a tilted cylinder, seen from inside or outside. */
-function Ring({ text, inside, adjust }: { text: WarpText; inside: boolean; adjust: number }) {
+function Ring({ inside, adjust, ...view }: ViewProps & { inside: boolean; adjust: number }) {
+  const { text } = view;
   const { fontSize } = measuresOf(text);
   const tilt = Math.atan2(text.height, text.width);
   const stretch = orOne((RING.height * (1 - adjust / STPercentage100)) / fontSize);
@@ -97,20 +119,27 @@ function Ring({ text, inside, adjust }: { text: WarpText; inside: boolean; adjus
     };
   };
   return (
-    <div style={{ ...box, flex: 'none', transform: scale }}>
-      <div style={{ ...box, transformStyle: 'preserve-3d', transform: `rotateX(${-degrees(tilt)}deg)` }}>
-        {characters.map((character, i) => (
-          <span key={i} style={styleAt(i)}>
-            {character}
-          </span>
-        ))}
+    <Built
+      {...view}
+      paragraphIndex={0}
+      style={{ ...CENTRED, width: `${text.width}pt`, height: `${text.height}pt` }}
+    >
+      <div style={{ ...box, flex: 'none', transform: scale }}>
+        <div style={{ ...box, transformStyle: 'preserve-3d', transform: `rotateX(${-degrees(tilt)}deg)` }}>
+          {characters.map((character, i) => (
+            <span key={i} style={styleAt(i)}>
+              {character}
+            </span>
+          ))}
+        </div>
       </div>
-    </div>
+    </Built>
   );
 }
 
 /** `warp` is the body's `a:prstTxWarp`. */
-export function WarpView({ warp, text }: { warp: XMLNode; text: WarpText }) {
+export function WarpView({ warp, ...view }: ViewProps & { warp: XMLNode }) {
+  const { text } = view;
   const preset = warp.attr.getString('prst') as PresetType;
   const guide = warp.childElementOptional('a:avLst', 'a:gd')?.attr;
   const adjust =
@@ -119,8 +148,8 @@ export function WarpView({ warp, text }: { warp: XMLNode; text: WarpText }) {
       : undefined;
   const inside = preset === PresetType.textRingInside;
   if (text.text && (inside || preset === PresetType.textRingOutside))
-    return <Ring text={text} inside={inside} adjust={adjust ?? USUAL_RING_ADJUST} />;
-  if (preset !== PresetType.textPlain) return <Stretched text={text} />;
+    return <Ring {...view} inside={inside} adjust={adjust ?? USUAL_RING_ADJUST} />;
+  if (preset !== PresetType.textPlain) return <Stretched {...view} />;
   const lean = (2 * (adjust ?? USUAL_SLANT_ADJUST)) / STPercentage100 - 1;
-  return <Stretched text={text} slant={Math.atan2(lean * text.width, text.height)} aligned />;
+  return <Stretched {...view} slant={Math.atan2(lean * text.width, text.height)} aligned />;
 }
