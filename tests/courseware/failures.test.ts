@@ -95,10 +95,9 @@ it(
     await services.kill();
     await diskOf(tom).getByText('Converting').waitFor();
     await services.restart();
-    expect(await reasonOf(tom)).toBe('The conversion was interrupted. Try again.');
+    // The class is gone with the conversion, and that is what the teacher is told.
+    await tom.getByText('Class Interrupted').waitFor();
 
-    await failureOf(tom).getByRole('button', { name: 'Try again' }).click();
-    await failureOf(tom).getByText('Reload the page').waitFor();
     await tom.reload();
     await tom.getByRole('button', { name: 'Finish' }).click();
     await goToDisk(tom);

@@ -44,7 +44,7 @@ const FAILED = 'toast.media_method_call_failed';
 
 it.each([
   // Who refuses wants to be off, and the room says so.
-  ['refused', 'NotAllowedError', ['co_video.remote_close_camera', FAILED]],
+  ['refused', 'NotAllowedError', ['co_video.remote_close_camera', 'toast.device_permission_missing']],
   ['missing', 'NotFoundError', [FAILED]],
   ['taken by another program', 'NotReadableError', [FAILED]],
 ])('tells a teacher once that the camera is %s, and lets the class hear him', async (_how, error, told) => {
