@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { BoardClose, type Json } from '../../src/wire/board';
 import { Role, type CheckIn } from '../../src/wire/rest';
 import type { Running } from '../main';
@@ -28,7 +28,7 @@ async function arrive(name: string, role: Role, hello: object = {}) {
     }
   };
   const act = (m: string, ...p: Json[]) => send(m, ...p).then(outcome);
-  return { person, client, welcome, send, outcome, act };
+  return { person, boardId, boardToken, client, welcome, send, outcome, act };
 }
 
 async function enter(...who: Parameters<typeof arrive>) {
@@ -72,6 +72,39 @@ test('a student changes the board while the staff let him, and never the permiss
   await tryAll(2);
 });
 
+test('a stroke is taken back by who has lost the permission; who never had it shows no pointer that way', async () => {
+  const { tom, amy } = await lesson();
+  expect(await amy.act('cancelPencilPainting', 1, 2)).toBe('void');
+  await tom.act('setGlobalState', GRANT);
+  await tom.act('setGlobalState', { grantUsers: [] });
+  expect(await amy.act('cancelPencilPainting', 1, 2)).toBe('act');
+});
+
+test('who enters the board over and over loses his line', async () => {
+  const { amy } = await lesson();
+  for (let q = 0; q < 400; q++) void amy.client.send({ t: 'write', q, on: q % 2 === 1, device: '' });
+  expect(await amy.client.closed).toBe(1012);
+});
+
+test('when the class is forgotten, who was removed stays out and nobody draws', async () => {
+  const { tom, amy } = await lesson();
+  await tom.person.edu('POST', 'users/amy2/exit', { dirty: { state: 0 } });
+  await amy.client.closed;
+  await tom.person.edu('PUT', 'states/3');
+  services.host.shiftClock(700_000);
+  onTestFinished(() => services.host.shiftClock(0));
+  await tom.person.checkIn();
+
+  const [banned, late] = [amy, tom].map(({ boardId }) => new BoardClient(services.address, boardId));
+  await banned!.greet(amy.boardToken);
+  expect(await banned!.closed).toBe(BoardClose.kicked);
+  await late!.hello(tom.boardToken);
+  await late!.write();
+  late!.heard.length = 0;
+  for (let c = 1; c <= 5; c++) await late!.act(c, 'x'.repeat(900_000));
+  expect((await late!.next('f')).k).toBe('void');
+});
+
 test('a permission is still there when the board is read from the disk', async () => {
   const { tom, amy } = await lesson();
   await tom.act('setGlobalState', GRANT);
@@ -82,8 +115,9 @@ test('a permission is still there when the board is read from the disk', async (
 test('what is done before the entry counts after it, and never without it', async () => {
   const { tom } = await lesson();
   const [ann, eve] = [await arrive('ann', Role.assistant), await arrive('eve', Role.assistant)];
-  await ann.send('changeScene');
-  for (let i = 0; i < 51; i++) await eve.send('cleanCurrentScene');
+  // As much as a page brings along that was cut off in the middle of a sentence.
+  for (let i = 0; i < 1000; i++) await ann.send('onMouseMove', { x: i, y: 0 });
+  for (let i = 0; i < 5; i++) await eve.send('insertImage', 'x'.repeat(900_000));
   expect(await eve.outcome()).toBe('void');
   await tom.client.write();
   expect(tom.client.heard).not.toContainEqual(expect.objectContaining({ k: 'act' }));

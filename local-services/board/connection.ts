@@ -45,7 +45,9 @@ export class Connection {
   ) {
     this.helloTimer = setTimeout(() => this.end(BoardClose.malformed, 'no hello'), HELLO_MS);
     this.pingTimer = setInterval(() => this.ping(), PING_MS);
-    socket.on('message', (data, isBinary) => this.guard(() => this.take(readMessage(data, isBinary))));
+    socket.on('message', (data: Buffer, isBinary) =>
+      this.guard(() => this.take(readMessage(data, isBinary), data.length)),
+    );
     socket.on('close', (code) => {
       clearTimeout(this.helloTimer);
       clearInterval(this.pingTimer);
@@ -117,13 +119,13 @@ export class Connection {
     }
   }
 
-  private take(message: BoardClientMessage): void {
+  private take(message: BoardClientMessage, bytes: number): void {
     this.heardAt = Date.now();
     if (message.t === 'pong') return;
     if (message.t !== 'hello') {
       if (!this.greeted) throw new Refusal(BoardClose.malformed, 'no hello');
       const changesBoard = (message.t === 'act' || message.t === 'evt') && !isOwnAffair(message);
-      this.waitingLine.pass(changesBoard, () => this.guard(() => this.owner?.onMessage(message)));
+      this.waitingLine.pass(changesBoard, bytes, () => this.guard(() => this.owner?.onMessage(message)));
       return;
     }
     if (this.greeted) throw new Refusal(BoardClose.malformed, 'a second hello');

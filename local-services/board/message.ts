@@ -15,6 +15,7 @@ export class Refusal extends Error {
 type Check = (value: unknown) => boolean;
 
 const isText: Check = (v) => typeof v === 'string';
+const isWord: Check = (v) => typeof v === 'string' && v.length <= 100;
 const isFlag: Check = (v) => typeof v === 'boolean';
 const isList: Check = (v) => Array.isArray(v);
 const isNumber: Check = (v) => Number.isSafeInteger(v);
@@ -29,7 +30,7 @@ const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
     schema: isText,
     payload: isAny,
   },
-  write: { q: isNumber, on: isFlag, device: isText },
+  write: { q: isNumber, on: isFlag, device: isWord },
   act: { c: isNumber, m: isText, p: isList },
   evt: { c: isNumber, n: isText, p: (v) => Array.isArray(v) && v.length === 1 },
   pong: { i: isNumber },

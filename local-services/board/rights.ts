@@ -52,6 +52,7 @@ export const isOwnAffair = (action: Action): boolean =>
 export class BoardRights {
   private readonly file: string;
   private granted: Json[];
+  private readonly onceGranted = new Set<Json>();
 
   constructor(folder: string) {
     this.file = path.join(folder, 'granted.json');
@@ -59,7 +60,11 @@ export class BoardRights {
   }
 
   allows({ isStaff, userId }: Visitor, action: Action): boolean {
-    if (isStaff || isOwnAffair(action)) return true;
+    if (isStaff) return true;
+    // It ends a stroke when the permission ends, but also shows its author's pointer to everybody.
+    if (calls(action, 'cancelPencilPainting') && !this.onceGranted.has(userId))
+      return this.granted.includes(userId);
+    if (isOwnAffair(action)) return true;
     return this.granted.includes(userId) && grantsIn(action) === undefined && !broadcasts(action);
   }
 
@@ -67,6 +72,7 @@ export class BoardRights {
   follow(action: Action): void {
     const grants = grantsIn(action);
     if (grants === undefined) return;
+    for (const user of this.granted) this.onceGranted.add(user);
     this.granted = Array.isArray(grants) ? grants : [];
     replaceFile(this.file, JSON.stringify(this.granted));
   }

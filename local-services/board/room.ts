@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { BoardClose, type BoardClientMessage, type BoardFrame, type BoardSlice } from '../../src/wire/board';
 import type { Host } from '../host';
+import { Allowances } from '../limits/allowance';
 import type { Connection } from './connection';
 import { BoardLog } from './log';
 import { Refusal } from './message';
@@ -22,6 +23,9 @@ const LEFT_ON_PURPOSE = new Set([1000, 1001]);
 /** Of one user. Each reload on a bad line leaves one behind for a while. */
 const MAX_SESSIONS = 8;
 
+/** Of one user. A few bytes ask for an entry, and it brings his whole payload to everybody. */
+const ENTRY_RATE = { atOnce: 100, perSecond: 2 };
+
 /**
  * One whiteboard: gives every action its number, stamps author and time, and sends it to everybody, the
  * sender included. It knows nothing of shapes.
@@ -29,6 +33,7 @@ const MAX_SESSIONS = 8;
 export class BoardRoom {
   private readonly log: BoardLog;
   private readonly sessions = new Map<string, Session>();
+  private readonly entries = new Allowances(ENTRY_RATE);
   private readonly rights: BoardRights;
   private readonly snapshots: Snapshots;
   private readonly slice: BoardSlice;
@@ -201,6 +206,8 @@ export class BoardRoom {
   private write(session: Session, { q, on, device }: Extract<BoardClientMessage, { t: 'write' }>): void {
     const { id: s, user } = session;
     if (on && session.member === null) {
+      // Its client asks again on the next connection.
+      if (!this.entries.of(user.userId).take()) return session.connection?.close(1012);
       const a = this.log.roster.last + 1;
       this.add({ a, s, k: 'enter', user, device });
       session.member = a;

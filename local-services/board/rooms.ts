@@ -11,7 +11,7 @@ import { Connection } from './connection';
 import type { BoardIds } from './ids';
 import { Refusal } from './message';
 import type { Visitor } from './rights';
-import { noteStanding } from './recordings/audience';
+import { noteStanding, standingOf } from './recordings/audience';
 import { BoardRoom } from './room';
 
 type Hello = Extract<BoardClientMessage, { t: 'hello' }>;
@@ -109,7 +109,7 @@ export class BoardRooms implements Controlled {
       throw new Refusal(BoardClose.badToken, 'the token is not for this whiteboard');
     const { user } = opened.claims;
     const roomUuid = this.ids.roomOf(id);
-    if (this.memberOf(roomUuid ?? '', user)?.admitted === false) return connection.kick();
+    if (this.isRemoved(id, roomUuid, user)) return connection.kick();
     const name = `${id} ${user}`;
     if (this.isHeld(id, user) || !this.hellos.of(name).take()) return connection.close(1012);
     if (roomUuid === undefined && this.ids.isClosed(id))
@@ -125,10 +125,22 @@ export class BoardRooms implements Controlled {
     }
   }
 
+  /** A class forgets it when it closes, and at a restart; the board doesn't. */
+  private isRemoved(id: string, roomUuid: string | undefined, user: string): boolean {
+    const member = this.memberOf(roomUuid ?? '', user);
+    return member ? !member.admitted : standingOf(this.folderOf(id), user) === 'removed';
+  }
+
   /** A board without a class is for whoever was given a token for it; all may write, unless theirs names a role. */
-  private visitorOf(roomUuid: string | undefined, { user: userId, role }: Claims['board']): Visitor {
-    if (roomUuid === undefined)
-      return { userId, isStaff: role === undefined || isStaff({ role }), isPresent: () => true };
+  private visitorOf(
+    roomUuid: string | undefined,
+    { room: id, user: userId, role }: Claims['board'],
+  ): Visitor {
+    if (roomUuid === undefined) {
+      // Nobody is present in a class that is over: its recording stays as it was.
+      const isOpen = !this.ids.isClosed(id);
+      return { userId, isStaff: role === undefined || isStaff({ role }), isPresent: () => isOpen };
+    }
     const member = () => this.memberOf(roomUuid, userId);
     return {
       userId,

@@ -1,8 +1,10 @@
 /** From the check-in to the entry a slow page needs a few seconds. */
 const PATIENCE_MS = 30_000;
 const LOOK_EVERY_MS = 50;
-/** Each may be a megabyte. A page on its way in sends a dozen. */
-const MAX_WAITING = 50;
+/** A page that was cut off may be back here before it is back in its class, with half a minute of writing. */
+const MAX_WAITING_BYTES = 4_000_000;
+/** What keeping a message costs beside its text. */
+const BYTES_OF_A_PLACE = 200;
 
 /**
  * A page opens its whiteboard before it has entered the class. What it does there waits, in its order,
@@ -10,14 +12,16 @@ const MAX_WAITING = 50;
  */
 export class WaitingLine {
   private waiting: (() => void)[] = [];
+  private bytes = 0;
   private timer: NodeJS.Timeout | undefined;
 
   constructor(private readonly isPresent: () => boolean) {}
 
-  pass(needsPresence: boolean, work: () => void): void {
+  pass(needsPresence: boolean, bytes: number, work: () => void): void {
     if (!this.waiting.length && (!needsPresence || this.isPresent())) return work();
     this.waiting.push(work);
-    if (this.waiting.length > MAX_WAITING) return this.release();
+    this.bytes += bytes + BYTES_OF_A_PLACE;
+    if (this.bytes > MAX_WAITING_BYTES) return this.release();
     const end = Date.now() + PATIENCE_MS;
     this.timer ??= setInterval(() => (this.isPresent() || Date.now() > end) && this.release(), LOOK_EVERY_MS);
   }
@@ -27,6 +31,7 @@ export class WaitingLine {
     clearInterval(this.timer);
     this.timer = undefined;
     this.waiting = [];
+    this.bytes = 0;
   }
 
   private release(): void {

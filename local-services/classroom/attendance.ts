@@ -92,12 +92,14 @@ export function depart(room: Room, member: Member, departure: 1 | 2, by = member
 /** The same client is there again after it counted as gone: streams and podium place come back. */
 export function comeBack(room: Room, member: Member): void {
   const { podium, streams } = member.kept;
-  for (const uuid of streams) {
+  // Off the podium nobody could end his stream.
+  const hasLostPlace = podium && isPodiumFull(room);
+  for (const uuid of hasLostPlace ? [] : streams) {
     const stream = member.streams.get(uuid);
     if (stream) member.streams.set(uuid, { ...stream, state: 1, updateTime: room.now() });
   }
   appear(room, member);
-  if (!podium || isPodiumFull(room)) return;
+  if (!podium || hasLostPlace) return;
   room.podium.push(member.userUuid);
   room.announceProperties(['processes'], member);
 }

@@ -27,8 +27,8 @@ export interface Neighbours {
     remove(channel: string, uids: number[]): void;
     /** Who is absent gets no seat; `isAbsent` is asked at each join. */
     keepOut(isAbsent: (channel: string, uid: number) => boolean): void;
-    /** Takes these seats away, unless their user is back in a moment. */
-    release(channel: string, uids: number[]): void;
+    /** Takes these seats away, or all, unless their user is back in a moment. */
+    release(channel: string, uids?: number[]): void;
     /** The class is over: the next one of this name may use the same uids. */
     end(channel: string): void;
   };
@@ -55,7 +55,10 @@ export class Classrooms implements ChannelWatcher {
     private readonly host: Host,
     private readonly neighbours: Neighbours,
   ) {
-    neighbours.media.keepOut((channel, uid) => this.ownerOf(channel, String(uid))?.present === false);
+    // A uid without an owner is of an earlier class of this name: tokens outlive a class.
+    neighbours.media.keepOut(
+      (channel, uid) => this.owns(channel) && !this.ownerOf(channel, String(uid))?.present,
+    );
   }
 
   find(uuid: string): Room | undefined {
@@ -80,6 +83,7 @@ export class Classrooms implements ChannelWatcher {
     this.rooms.set(uuid, room);
     // Whoever sat in a channel of this name before was never let into the class.
     channels.clear(uuid);
+    this.neighbours.media.release(uuid);
     return room;
   }
 

@@ -1,7 +1,8 @@
-import { ClassPhase, type Role, type RoomType } from '../../src/wire/rest';
+import { ClassPhase, Role, RoomType } from '../../src/wire/rest';
 import { setPhase } from './lesson';
-import { isStaff } from './member';
+import { isStaff, liveStreams } from './member';
 import type { Room, Schedule } from './room';
+import { announceEnded, endStream } from './streams';
 
 interface Description {
   type: RoomType;
@@ -19,10 +20,27 @@ export function describeRoom(room: Room, by: { user: string; role: Role }, given
   const takesOver = speaksForRoom && !room.isStaffed;
   const { type } = room;
   if (takesOver) room.handToStaff();
-  room.describe(given.type, given.name, given.schedule);
+  // A host's own code may enter a teacher without a check-in.
+  const maySchedule = speaksForRoom || ![...room.members.values()].some(isStaff);
+  room.describe(given.type, given.name, maySchedule ? given.schedule : {});
   if (!takesOver) return;
+  if (type === RoomType.oneToOne && room.type !== type) endStudentsStreams(room);
   if (room.type !== type && room.students.size) room.announceProperties(['students'], null);
   // The new schedule takes it on from there.
   const goesOn = room.state.state === ClassPhase.running && room.now() >= room.schedule.startTime;
   if (room.state.state !== ClassPhase.before && !goesOn) setPhase(room, ClassPhase.before, null);
+}
+
+/** Only in a class of two does a student send without being on the podium. */
+function endStudentsStreams(room: Room): void {
+  for (const owner of room.members.values()) {
+    if (owner.role !== Role.student) continue;
+    owner.kept = { podium: false, streams: [] };
+    const ended = liveStreams(owner).flatMap(({ streamUuid }) => endStream(room, owner, streamUuid) ?? []);
+    announceEnded(
+      room,
+      ended.map((stream) => ({ owner, stream })),
+      owner,
+    );
+  }
 }

@@ -137,20 +137,48 @@ test('who has only checked in can be banned', async () => {
   expect((await eve.enter()).code).toBe(ReplyCode.banned);
 });
 
-test('who has left the class loses his seat in the media channel and gets no new one', async () => {
-  const ticket = services.host.tokens.sign('ticket', { channel: amy.room, uid: Number(amy.streamUuid) });
-  const join = async () => {
-    const socket = new WebSocket(services.address.replace('http', 'ws'));
-    await once(socket, 'open');
-    const _message = { channel_name: amy.room, ap_response: { ticket } };
-    socket.send(JSON.stringify({ _id: '1', _type: 'JOIN', _message }));
-    return { socket, answer: JSON.parse(String((await once(socket, 'message'))[0])) as object };
-  };
-  const seated = await join();
-  expect(seated.answer).toMatchObject({ _result: 'success' });
+async function joinMedia({ room, streamUuid }: Person) {
+  const ticket = services.host.tokens.sign('ticket', { channel: room, uid: Number(streamUuid) });
+  const socket = new WebSocket(services.address.replace('http', 'ws'));
+  await once(socket, 'open');
+  const _message = { channel_name: room, ap_response: { ticket } };
+  socket.send(JSON.stringify({ _id: '1', _type: 'JOIN', _message }));
+  return { socket, answer: JSON.parse(String((await once(socket, 'message'))[0])) as object };
+}
+
+test('who has left the class, or was in an earlier one, loses his media seat and gets no new one', async () => {
+  // With this schedule the room is forgotten at once, and so is he. His token lives on.
+  const eve = invited('eve', Role.student, 'overheard');
+  await eve.enter();
+  await eve.checkIn({ startTime: 1, duration: 0 });
+  const seated = await Promise.all([amy, eve].map(joinMedia));
+  for (const { answer } of seated) expect(answer).toMatchObject({ _result: 'success' });
+  const closed = seated.map(({ socket }) => once(socket, 'close'));
   amy.socket!.send(encodePacket('UserQuit', {}));
-  await once(seated.socket, 'close');
-  expect((await join()).answer).toMatchObject({ _message: { code: ServerErrorCode.ERR_NO_AUTHORIZED } });
+  await invited('tom', Role.teacher, eve.room).join();
+  await Promise.all(closed);
+  for (const { answer } of await Promise.all([amy, eve].map(joinMedia)))
+    expect(answer).toMatchObject({ _message: { code: ServerErrorCode.ERR_NO_AUTHORIZED } });
+});
+
+test('a student who calls the room a class of two sends only until the teacher comes', async () => {
+  const eve = await invited('eve', Role.student, 'not two', RoomType.oneToOne).join();
+  expect((await eve.stream('PUT', eve, eve.streamUuid, { audioState: 1 })).code).toBe(ReplyCode.ok);
+  await invited('tom', Role.teacher, eve.room).join();
+  expect((await eve.call('GET', eve.scenePath('users/streams'))).data.list).toEqual([]);
+});
+
+test("a student's schedule does not close the room of a teacher who has entered without a check-in", async () => {
+  await invited('tom', Role.teacher, 'entered').enter();
+  const reply = await invited('eve', Role.student, 'entered').checkIn({ startTime: 1, duration: 0 });
+  expect(reply.data).toMatchObject({ state: ClassPhase.running, duration: 1800 });
+});
+
+test("a student's small changes of a large extension app count as what they make everybody read", async () => {
+  const put = (properties: object) => amy.edu('PUT', 'extApps/a/properties', { properties });
+  expect((await put({ ballast: 'x'.repeat(900_000) })).code).toBe(ReplyCode.ok);
+  const replies = await Promise.all([1, 2, 3, 4, 5].map((n) => put({ n })));
+  expect(replies.map(({ code }) => code)).toContain(ReplyCode.tooManyRequests);
 });
 
 test('who has left the class relays nothing out of it', async () => {

@@ -87,7 +87,7 @@ function extensionAppRoutes(router: Router, rights: Rights): void {
 
   type Properties = Record<string, unknown>;
   const change = (call: Call, edit: (old: Properties) => Properties) => {
-    const { room, by } = rights.member(call);
+    const { room, by } = rights.sharer(call);
     if (!changeExtensionApp(room, keyOf(call), edit, call.body.cause, by))
       throw new Refusal(ReplyCode.malformed, 'Extension apps share too much');
   };

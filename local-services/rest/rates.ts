@@ -11,6 +11,10 @@ const CHANGES = { atOnce: 200, perSecond: 10 };
 /** So much of a body counts as one more request. */
 const BYTES_OF_A_REQUEST = 10_000;
 
+function take(allowances: Allowances, name: string, cost: number): void {
+  if (!allowances.of(name).take(cost)) throw new Refusal(ReplyCode.tooManyRequests, 'Too many requests');
+}
+
 /** Counts each request once, however many rights are looked up for it. */
 function counter(rate: Rate): (call: Call, name: string) => void {
   const allowances = new Allowances(rate);
@@ -18,8 +22,7 @@ function counter(rate: Rate): (call: Call, name: string) => void {
   return ({ headers, raw }, name) => {
     if (counted.has(headers)) return;
     counted.add(headers);
-    if (!allowances.of(name).take(1 + raw.length / BYTES_OF_A_REQUEST))
-      throw new Refusal(ReplyCode.tooManyRequests, 'Too many requests');
+    take(allowances, name, 1 + raw.length / BYTES_OF_A_REQUEST);
   };
 }
 
@@ -27,8 +30,14 @@ function counter(rate: Rate): (call: Call, name: string) => void {
 export class RequestRates {
   readonly count = counter(REQUESTS);
   private readonly changes = counter(CHANGES);
+  private readonly echoes = new Allowances(CHANGES);
 
   countChange(call: Call, user: string): void {
     this.changes(call, JSON.stringify([call.params.room, user]));
+  }
+
+  /** For a request, however small, that has `length` characters sent to everybody. */
+  countEcho(call: Call, user: string, length: number): void {
+    take(this.echoes, JSON.stringify([call.params.room, user]), length / BYTES_OF_A_REQUEST);
   }
 }

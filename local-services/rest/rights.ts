@@ -68,6 +68,14 @@ export class Rights {
     return acting;
   }
 
+  /** Each change of an extension app sends what all of them share to everybody: a student pays for that. */
+  sharer(call: Call): Acting {
+    const acting = this.member(call);
+    const { room, by } = acting;
+    if (!isStaff(by)) this.rates.countEcho(call, by.userUuid, JSON.stringify([...room.extensionApps]).length);
+    return acting;
+  }
+
   /** Also somebody who was removed from the room. */
   knownMember(call: Call): Acting {
     const { claims } = this.open(call);

@@ -6,9 +6,13 @@ const LEAVING_MS = 5_000;
 export type IsAbsent = (channel: string, uid: number) => boolean;
 
 /** Not for good: a page that was only cut off from messaging joins again when it is back in its class. */
-export function releaseSeats(channel: Channel | undefined, uids: number[], isAbsent: IsAbsent): void {
+export function releaseSeats(
+  channel: Channel | undefined,
+  uids: number[] | undefined,
+  isAbsent: IsAbsent,
+): void {
   if (!channel) return;
-  for (const seat of uids.flatMap((uid) => channel.seats.get(uid) ?? []))
+  for (const seat of uids?.flatMap((uid) => channel.seats.get(uid) ?? []) ?? channel.seats.values())
     seat.later('absence', LEAVING_MS, () => {
       if (!isAbsent(channel.name, seat.uid)) return;
       seat.line?.drop();

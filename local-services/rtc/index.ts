@@ -14,8 +14,8 @@ const WORKERS = 'worker';
 
 export interface RtcService extends Service {
   keepOut(isAbsent: IsAbsent): void;
-  /** Takes the seats of those of these users who stay absent. */
-  release(channel: string, uids: number[]): void;
+  /** Takes the seats of those of these users, or of all, who stay absent. */
+  release(channel: string, uids?: number[]): void;
   /** Throws these users out of the channel; their uids are never let in again. */
   remove(channel: string, uids: number[]): void;
   /** Ends the channel with everything that is known of it. */

@@ -34,7 +34,8 @@ const labelStyle = (color: string): CSSProperties => ({
 export class CursorTool implements CursorAdapter {
   render({ information, memberState, isCursorInScene }: MemberDisplayer): ReactNode {
     const { cursorName, disappearCursor } = (information.payload ?? {}) as Partial<CursorPayload>;
-    if (!cursorName || disappearCursor || !isCursorInScene) return null;
+    // Each member writes its own payload, and React throws at a record.
+    if (typeof cursorName !== 'string' || !cursorName || disappearCursor || !isCursorInScene) return null;
     return <div style={labelStyle(`rgb(${memberState.strokeColor.join(', ')})`)}>{cursorName}</div>;
   }
 }

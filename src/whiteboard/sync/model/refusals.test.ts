@@ -22,6 +22,10 @@ it.each<[operation: 'setMemberState' | 'setViewState', partial: object]>([
   expect(states()).toEqual(before);
 });
 
+it('a pointer is refused a place that is no number', () => {
+  expect(() => meet(1).boards[0]!.cancelPencilPainting({} as number, 0)).toThrow('invalid');
+});
+
 it('a page takes no more than it can bear, and can be emptied then', () => {
   const board = meet(1).boards[0]!;
   const shapes = () => board.scene.componentsCount;

@@ -106,6 +106,7 @@ export class MemberRecord extends Synced {
 
   /** Without a word on the press, it stays as it is. */
   setCursor(x: number, y: number, isInScene: boolean, isPressed?: boolean): void {
+    if (!Number.isFinite(x) || !Number.isFinite(y)) throw new Error('invalid place of the pointer');
     this.cursorX = x;
     this.cursorY = y;
     this.isCursorInScene = isInScene;

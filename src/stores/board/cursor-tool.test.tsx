@@ -1,0 +1,16 @@
+import { renderToStaticMarkup } from 'react-dom/server';
+import { expect, it } from 'vitest';
+import type { MemberDisplayer } from '../../whiteboard/contract/trigger';
+import { CursorTool } from './cursor-tool';
+
+it.each<[cursorName: unknown, shown: RegExp]>([
+  ['amy', />amy</],
+  [{ forged: true }, /^$/],
+])("a member's name of %j breaks nobody's board", (cursorName, shown) => {
+  const member = {
+    information: { payload: { cursorName } },
+    memberState: { strokeColor: [1, 2, 3] },
+    isCursorInScene: true,
+  } as unknown as MemberDisplayer;
+  expect(renderToStaticMarkup(new CursorTool().render(member))).toMatch(shown);
+});
