@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
+import { approach } from '../tests/class/entering';
 import { closeBrowser, openPerson } from '../tests/support/browser';
 import { startServices } from '../tests/support/services';
 import type { Row } from './row';
@@ -32,9 +33,7 @@ async function measure(origin: string): Promise<Row[]> {
   const loaded = watchScripts(page);
   await page.goto(origin);
   const home = await loaded();
-  await page.getByPlaceholder('Please input room name').fill('math');
-  await page.getByPlaceholder('Please input your name').fill('amy');
-  await page.keyboard.press('Enter');
+  await approach(page, { room: 'math', name: 'amy', role: 'Teacher' });
   await page.getByText('Device Setting').waitFor();
   const classroom = await loaded();
   await page.getByRole('button', { name: 'Finish' }).click();

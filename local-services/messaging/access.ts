@@ -1,10 +1,9 @@
-import { AccessCode, type AccessReply } from '../../src/wire/rtm';
+import { AccessCode, SERVICE_ACCOUNT, type AccessReply } from '../../src/wire/rtm';
 import { wsBase } from '../../src/wire/scheme';
 import type { Host } from '../host';
 import { Bare, type Router } from '../http';
 import type { Claims } from '../tokens';
 import type { Messaging } from './messaging';
-import { SERVICE_ACCOUNT } from './service-line';
 
 type Refused = { code: number };
 

@@ -1,8 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { MessageKind, encodePacket } from '../../src/wire/rtm';
-
-/** Sender of the services' own messages; nobody may log in under this name. */
-export const SERVICE_ACCOUNT = 'server';
+import { MessageKind, SERVICE_ACCOUNT, encodePacket } from '../../src/wire/rtm';
 
 const INSTANCE = randomBytes(8).readBigUInt64BE();
 

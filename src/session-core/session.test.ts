@@ -60,6 +60,9 @@ test('two people see who comes, what is sent and who goes, over a lost connectio
 
   const heard: string[] = [];
   amy.manager.on('user-chat-message', ({ message }) => heard.push(message.message));
+  // What goes past the service could name anybody as its author.
+  const forged = { cmd: 1, version: 1, data: { fromUser: { userUuid: 'eve' }, message: 'forged' } };
+  await tom.manager.rtmWrapper!.sendPeerMessage('amy2', { text: JSON.stringify(forged) }, {});
   await tom.room.userService!.sendUserChatMessage('camera, please', { userUuid: 'amy2' });
   await soon(() => expect(heard).toEqual(['camera, please']));
 

@@ -427,3 +427,6 @@ export function decodePacket(bytes: Uint8Array): RtmPacket {
   if (name === 'Packet' || !rtmSchema.has(name)) throw new Error('unknown packet');
   return { name, body: rtmSchema.decode(name, body) } as unknown as RtmPacket;
 }
+
+/** Sender of the services' own messages; nobody may log in under this name. */
+export const SERVICE_ACCOUNT = 'server';

@@ -1,6 +1,7 @@
 import { v4 as uuid } from 'uuid';
 import { Emitter } from '../../base/emitter';
 import { redact } from '../../base/redact';
+import { SERVICE_ACCOUNT } from '../../wire/rtm';
 import { type GenericError, GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
 import { loadDesktopWrapper, MediaService } from '../media';
@@ -190,7 +191,8 @@ export class EduManager extends Emitter<EduManagerEvents> {
     wrapper.on('ConnectionStateChanged', (change) => void this.followConnection(wrapper, change));
     wrapper.on('MessageFromPeer', (message) => {
       EduLogger.info('[rtm] MessageFromPeer', message);
-      readPeerMessage(message.message.text ?? '', this);
+      // The text names its own author, and only the service has checked that name.
+      if (message.peerId === SERVICE_ACCOUNT) readPeerMessage(message.message.text ?? '', this);
     });
     EduLogger.debug('rtm login userUuid: ', userUuid, ' success');
     await wrapper.login({ userUuid, rtmToken, appId, uploadLog: true, area: [rtmArea] });
