@@ -98,11 +98,8 @@ test('when the class is forgotten, who was removed stays out and nobody draws', 
   const [banned, late] = [amy, tom].map(({ boardId }) => new BoardClient(services.address, boardId));
   await banned!.greet(amy.boardToken);
   expect(await banned!.closed).toBe(BoardClose.kicked);
-  await late!.hello(tom.boardToken);
-  await late!.write();
-  late!.heard.length = 0;
-  for (let c = 1; c <= 5; c++) await late!.act(c, 'x'.repeat(900_000));
-  expect((await late!.next('f')).k).toBe('void');
+  await late!.greet(tom.boardToken);
+  expect(await late!.closed).toBe(BoardClose.badToken);
 });
 
 test('a permission is still there when the board is read from the disk', async () => {

@@ -24,11 +24,6 @@ export class BoardIds {
     return [...this.ids].find(([, id]) => id === boardId)?.[0];
   }
 
-  /** Its class is over. */
-  isClosed(boardId: string): boolean {
-    return this.readClosed().some(([, id]) => id === boardId);
-  }
-
   /** The whiteboards of all classes of this name, the closed ones first. */
   allOf(roomUuid: string): string[] {
     const pairs = [...this.readClosed(), ...this.ids];

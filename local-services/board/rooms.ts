@@ -132,15 +132,9 @@ export class BoardRooms implements Controlled {
   }
 
   /** A board without a class is for whoever was given a token for it; all may write, unless theirs names a role. */
-  private visitorOf(
-    roomUuid: string | undefined,
-    { room: id, user: userId, role }: Claims['board'],
-  ): Visitor {
-    if (roomUuid === undefined) {
-      // Nobody is present in a class that is over: its recording stays as it was.
-      const isOpen = !this.ids.isClosed(id);
-      return { userId, isStaff: role === undefined || isStaff({ role }), isPresent: () => isOpen };
-    }
+  private visitorOf(roomUuid: string | undefined, { user: userId, role }: Claims['board']): Visitor {
+    if (roomUuid === undefined)
+      return { userId, isStaff: role === undefined || isStaff({ role }), isPresent: () => true };
     const member = () => this.memberOf(roomUuid, userId);
     return {
       userId,

@@ -129,11 +129,12 @@ it('lets nobody stay at the board of a closed class or come back to it, although
   const { tom, ben, boardId } = await holdAndCloseClass();
   await shiftClock(HOUR_MS);
   expect(await tom.client.next('bye')).toMatchObject({ code: BoardClose.badToken });
-  for (const { token } of [tom, ben]) {
-    const again = new BoardClient(services.running.address, boardId);
-    await again.greet(token);
-    expect(await again.next('bye')).toMatchObject({ reason: 'the class is over' });
-  }
+  const again = new BoardClient(services.running.address, boardId);
+  await again.greet(tom.token);
+  expect(await again.next('bye')).toMatchObject({ reason: 'the class is over' });
+  const removed = new BoardClient(services.running.address, boardId);
+  await removed.greet(ben.token);
+  expect(await removed.closed).toBe(BoardClose.kicked);
   expect((await get(`rooms/${boardId}/slices`, { token: ben.token })).status).toBe(403);
   const { body } = await get<SlicesReply>(`rooms/${boardId}/slices`, { token: tom.token });
   expect(body.slices).toHaveLength(1);
