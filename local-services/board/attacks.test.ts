@@ -86,6 +86,26 @@ test('who enters the board over and over loses his line', async () => {
   expect(await amy.client.closed).toBe(1012);
 });
 
+test('a payload that would spoil every snapshot is refused', async () => {
+  const { amy } = await lesson();
+  const client = new BoardClient(services.address, amy.boardId);
+  await client.greet(amy.boardToken, { payload: JSON.parse('{"a": [{"__proto__": 1}]}') as Json });
+  expect(await client.closed).toBe(BoardClose.malformed);
+});
+
+test('who asks for the whole log over and over loses his line, and still gets the snapshot', async () => {
+  const { tom, amy } = await lesson();
+  for (let i = 0; i < 5000; i++) void tom.send('draw', i);
+  const { f } = await tom.client.next('snap?');
+  await tom.client.send({ t: 'snap', f, d: ['model'] });
+  await tom.client.write();
+  const again = () => new BoardClient(services.address, amy.boardId);
+  const clients = Array.from({ length: 5 }, again);
+  for (const client of clients) void client.greet(amy.boardToken, { passOver: f });
+  expect(await Promise.race(clients.map(({ closed }) => closed))).toBe(1012);
+  expect((await again().hello(amy.boardToken)).snap).toMatchObject({ f });
+});
+
 test('when the class is forgotten, who was removed stays out and nobody draws', async () => {
   const { tom, amy } = await lesson();
   await tom.person.edu('POST', 'users/amy2/exit', { dirty: { state: 0 } });

@@ -21,6 +21,12 @@ const isList: Check = (v) => Array.isArray(v);
 const isNumber: Check = (v) => Number.isSafeInteger(v);
 const isAny: Check = (v) => v !== undefined;
 
+/** No client can load a snapshot that holds this key. */
+const hasForbiddenKey: Check = (v) =>
+  typeof v === 'object' &&
+  v !== null &&
+  (Object.hasOwn(v, '__proto__') || Object.values(v).some(hasForbiddenKey));
+
 const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
   hello: {
     v: (v) => v === 1,
@@ -28,7 +34,7 @@ const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
     session: (v) => v === null || isText(v),
     client: isText,
     schema: isText,
-    payload: isAny,
+    payload: (v) => isAny(v) && !hasForbiddenKey(v),
   },
   write: { q: isNumber, on: isFlag, device: isWord },
   act: { c: isNumber, m: isText, p: isList },

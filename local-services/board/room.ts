@@ -26,6 +26,9 @@ const MAX_SESSIONS = 8;
 /** Of one user. A few bytes ask for an entry, and it brings his whole payload to everybody. */
 const ENTRY_RATE = { atOnce: 100, perSecond: 2 };
 
+/** Of one user. Who passes over the snapshot has the whole log read, and everybody waits meanwhile. */
+const PASS_OVER_RATE = { atOnce: 3, perSecond: 0.2 };
+
 /**
  * One whiteboard: gives every action its number, stamps author and time, and sends it to everybody, the
  * sender included. It knows nothing of shapes.
@@ -34,6 +37,7 @@ export class BoardRoom {
   private readonly log: BoardLog;
   private readonly sessions = new Map<string, Session>();
   private readonly entries = new Allowances(ENTRY_RATE);
+  private readonly passesOver = new Allowances(PASS_OVER_RATE);
   private readonly rights: BoardRights;
   private readonly snapshots: Snapshots;
   private readonly slice: BoardSlice;
@@ -165,9 +169,11 @@ export class BoardRoom {
   }
 
   /** Put together from texts that are there already: a board may have many megabytes. */
-  private welcome({ id, member, ack, connection }: Session, passOver: number | undefined): void {
+  private welcome({ id, user, member, ack, connection }: Session, passOver: number | undefined): void {
     const { entries } = this.log;
     const isPassedOver = passOver !== undefined && passOver === this.log.snapshot?.f;
+    // Its client tries again.
+    if (isPassedOver && !this.passesOver.of(user.userId).take()) return connection?.close(1012);
     const snapshot = isPassedOver ? null : this.log.snapshot;
     const head = JSON.stringify({
       t: 'welcome',

@@ -27,6 +27,9 @@ const escaped = (text: string) =>
     .replace(/[^\t\n\r -\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, '')
     .replace(/[&<>"]/g, (character) => ESCAPES[character]!);
 
+/** Stands among the elements for a piece of text, which a drawing may have between them. */
+const TEXT = '#text';
+
 /** An element of an office file. There, an element holds either elements or text. */
 export class Tag {
   constructor(
@@ -82,6 +85,7 @@ export class Tag {
   }
 
   toString(): string {
+    if (this.name === TEXT) return escaped(this.text);
     const attributes = Object.entries(this.attributes).map(([name, value]) => ` ${name}="${escaped(value)}"`);
     const content = this.children.length ? this.children.join('') : escaped(this.text);
     return `<${this.name}${attributes.join('')}${content ? `>${content}</${this.name}>` : '/>'}`;
@@ -110,19 +114,20 @@ function usualValue(tag: string, name: string, value: string): string {
   return String(Math.round(parseFloat(value) * 1000));
 }
 
-type ValueReader = typeof usualValue;
-
-function toTag(element: Element, depth: number, valueOf: ValueReader): Tag {
+function toTag(element: Element, depth: number, isDrawing: boolean): Tag {
   if (depth > MAX_DEPTH) throw new Error('The elements are nested too deeply');
   const tag = new Tag(nameOf(element));
   for (const attribute of element.attributes) {
     const name = nameOf(attribute);
-    if (!Object.hasOwn(DECLARATIONS, name)) tag.attributes[name] = valueOf(tag.name, name, attribute.value);
+    if (Object.hasOwn(DECLARATIONS, name)) continue;
+    // In a drawing "50%" means what it says.
+    tag.attributes[name] = isDrawing ? attribute.value : usualValue(tag.name, name, attribute.value);
   }
   for (let node = element.firstChild; node; node = node.nextSibling) {
-    if (node.nodeType === node.ELEMENT_NODE) tag.children.push(toTag(node as Element, depth + 1, valueOf));
-    else if (node.nodeType === node.TEXT_NODE || node.nodeType === node.CDATA_SECTION_NODE)
-      tag.text += node.nodeValue;
+    if (node.nodeType === node.ELEMENT_NODE) tag.children.push(toTag(node as Element, depth + 1, isDrawing));
+    if (node.nodeType !== node.TEXT_NODE && node.nodeType !== node.CDATA_SECTION_NODE) continue;
+    if (isDrawing) tag.children.push(new Tag(TEXT, {}, [], node.nodeValue ?? ''));
+    else tag.text += node.nodeValue;
   }
   return tag;
 }
@@ -146,12 +151,7 @@ export function parseXml(content: Buffer | string): Tag {
   const { doctype, documentElement } = parser.parseFromString(text, 'text/xml');
   // No office file has one; entities that expand without end do.
   if (doctype || !documentElement) throw new Error('This is no XML of an office file');
-  // In a drawing "50%" means what it says.
-  return toTag(
-    documentElement,
-    0,
-    documentElement.localName === 'svg' ? (_tag, _name, value) => value : usualValue,
-  );
+  return toTag(documentElement, 0, documentElement.localName === 'svg');
 }
 
 /** An element written by us, with the usual prefixes. */

@@ -4,6 +4,7 @@ import { startServices } from '../../../local-services/testing/services';
 import { BizLogger } from '../../services/biz-logger';
 import { coursewareCache } from '../../services/courseware-cache';
 import { EduLogger } from '../../session-core';
+import { RoomPhase } from '../../whiteboard/contract/enums';
 import { finishedProgress, type CoursewareRecord } from '../../wire/resources';
 import { Role } from '../../wire/rest';
 import type { AppStoreParams } from '../contract';
@@ -111,4 +112,29 @@ it("lists the host's personal files, and an upload only once and only when it ha
   }
   await expect.poll(names, PATIENCE).toEqual(['Fractions', 'Song', 'New']);
   expect([errors.mock.calls.length, board.fileLoading]).toEqual([1, false]);
+});
+
+it('fits a size that came during a reconnection afterwards, and else leaves the camera alone', async () => {
+  const { board } = await teacherIn('resized');
+  let resize = () => {};
+  vi.stubGlobal('ResizeObserver', function (listener: () => void) {
+    resize = listener;
+    return { observe() {}, disconnect() {} };
+  });
+  vi.spyOn(board.room!, 'bindHtmlElement').mockImplementation(() => {});
+  const phase = vi.spyOn(board.room!, 'phase', 'get');
+  const fit = vi.spyOn(board, 'moveCamera');
+  const turnTo = (next: RoomPhase) => {
+    phase.mockReturnValue(next);
+    board.boardClient!.emit('onPhaseChanged', next);
+  };
+  board.mount({ clientWidth: 800, clientHeight: 450 } as HTMLElement);
+  turnTo(RoomPhase.Reconnecting);
+  resize();
+  expect(fit).not.toHaveBeenCalled();
+  turnTo(RoomPhase.Connected);
+  expect(fit).toHaveBeenCalledOnce();
+  turnTo(RoomPhase.Reconnecting);
+  turnTo(RoomPhase.Connected);
+  expect(fit).toHaveBeenCalledOnce();
 });

@@ -28,6 +28,8 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
   boardRegion = '';
   /** What the room was last asked for and hasn't answered yet. */
   private askedWritable?: boolean;
+  /** The element, if its size changed while the room could take no camera. */
+  private unfitted?: HTMLElement;
   /** Ends a join that still waits for the whiteboard's code. */
   private leaving = new AbortController();
 
@@ -134,6 +136,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
   reset(): void {
     this.resizeObserver?.disconnect();
     this.resizeObserver = undefined;
+    this.unfitted = undefined;
     this.resetCourseware();
     this.resetState();
   }
@@ -153,6 +156,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     this.room?.bindHtmlElement(null);
     this.resizeObserver?.disconnect();
     this.resizeObserver = undefined;
+    this.unfitted = undefined;
   }
 
   /** A student begins to write with the selector, never with a pen that lies where the pointer is. */
@@ -260,6 +264,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     runInAction(() => (this._boardClient = client));
     client.on('onPhaseChanged', (phase) => {
       if (phase === RoomPhase.Connected) this.setLine('fine');
+      if (phase === RoomPhase.Connected && this.unfitted) this.fitElement(this.unfitted);
       if (phase === RoomPhase.Reconnecting) this.setLine('reconnecting');
       if (phase === RoomPhase.Disconnected) runInAction(() => (this.online = false));
     });
@@ -315,11 +320,13 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     if (hasPermission) room.moveCamera({});
   }
 
-  private fitElement({ clientWidth: width, clientHeight: height }: HTMLElement): void {
+  private fitElement(element: HTMLElement): void {
+    const { clientWidth: width, clientHeight: height } = element;
     const { room } = this;
     if (!this.online || !room) return;
     room.refreshViewSize();
     // A room that reconnects or is being left takes no new camera.
-    if (room.phase === RoomPhase.Connected && width && height) this.fitSize({ width, height });
+    this.unfitted = room.phase === RoomPhase.Connected ? undefined : element;
+    if (!this.unfitted && width && height) this.fitSize({ width, height });
   }
 }

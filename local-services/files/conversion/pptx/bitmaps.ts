@@ -44,20 +44,24 @@ async function fromMetafile(bytes: Buffer): Promise<Buffer> {
   return Buffer.from(image.data);
 }
 
+const leadsAway = ([name, value]: [string, string]) =>
+  name.endsWith('href') && !/^(#|data:image\/(png|jpeg);)/.test(value);
+
 /** Drawn here, where no script runs, and without anything that it names outside itself. */
 async function fromSvg(bytes: Buffer): Promise<Buffer> {
   const root = parseXml(bytes);
-  root.remove(({ attributes }) =>
-    Object.entries(attributes).some(
-      ([name, value]) => name.endsWith('href') && !/^(#|data:image\/(png|jpeg);)/.test(value),
-    ),
-  );
+  // What a link holds belongs to the drawing.
+  for (const link of root.all().filter(({ localName }) => localName === 'a'))
+    link.attributes = Object.fromEntries(Object.entries(link.attributes).filter((one) => !leadsAway(one)));
+  root.remove(({ attributes }) => Object.entries(attributes).some(leadsAway));
   const own = ['width', 'height'].map((side) => parseFloat(root.attributes[side] ?? '100'));
   const viewBox = (root.attributes.viewBox ??= `0 0 ${own.join(' ')}`);
   const [, , width = 1, height = 1] = viewBox
     .trim()
     .split(/[\s,]+/)
     .map(Number);
+  if (![width, height].every((side) => side > 0 && side < Infinity))
+    throw new Error('This drawing has no size');
   const pixels = (side: number) => Math.ceil((LONGER_SIDE * side) / Math.max(width, height));
   Object.assign(root.attributes, { width: `${pixels(width)}`, height: `${pixels(height)}` });
   const image = await loadImage(Buffer.from(root.toString()));

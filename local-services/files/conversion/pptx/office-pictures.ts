@@ -23,26 +23,39 @@ async function printed(deck: Deck, job: Job, name: string, pages: number, change
   return pdf;
 }
 
-/** A PNG of each frame, in their order, from one run of the office program. */
+function drawFrame(pdf: Pdf, index: number, frame: PlacedFrame, zoom: number): Promise<Buffer> {
+  const { size, picture } = pdf.draw(
+    index,
+    (page) => Math.min(zoom, MAX_SIDE / Math.max(page.width, page.height)),
+    TRANSPARENT,
+  );
+  const pixels = (emu: number) => Math.round((emu / EMU_PER_PIXEL) * (picture.width / size.width));
+  const side = (emu: number) => Math.min(MAX_SIDE, Math.max(1, pixels(emu)));
+  const cropped = createCanvas(side(frame.width), side(frame.height));
+  cropped.getContext('2d').drawImage(picture, -pixels(MARGIN), -pixels(MARGIN));
+  return cropped.encode('png');
+}
+
+/**
+ * A PNG of each frame, in their order, from one run of the office program. The first failure is thrown
+ * when the other frames have their pictures.
+ */
 export async function* drawFrames(
   deck: Deck,
   job: Job,
   frames: PlacedFrame[],
 ): AsyncGenerator<[PlacedFrame, Buffer]> {
   const pdf = await printed(deck, job, 'frames', frames.length, frameDeckParts(deck, frames));
-  const wanted = SLIDE_PIXELS / (deck.width / EMU_PER_PIXEL);
+  const zoom = SLIDE_PIXELS / (deck.width / EMU_PER_PIXEL);
+  let failure: Error | undefined;
   for (const [index, frame] of frames.entries()) {
-    const { size, picture } = pdf.draw(
-      index,
-      (page) => Math.min(wanted, MAX_SIDE / Math.max(page.width, page.height)),
-      TRANSPARENT,
-    );
-    const pixels = (emu: number) => Math.round((emu / EMU_PER_PIXEL) * (picture.width / size.width));
-    const side = (emu: number) => Math.min(MAX_SIDE, Math.max(1, pixels(emu)));
-    const cropped = createCanvas(side(frame.width), side(frame.height));
-    cropped.getContext('2d').drawImage(picture, -pixels(MARGIN), -pixels(MARGIN));
-    yield [frame, await cropped.encode('png')];
+    try {
+      yield [frame, await drawFrame(pdf, index, frame, zoom)];
+    } catch (error) {
+      failure ??= error as Error;
+    }
   }
+  if (failure) throw failure;
 }
 
 /** The addresses of a small picture of each slide that is shown. */

@@ -168,6 +168,7 @@ test('a strict file, whatever its prefixes, comes out as a usual one', async () 
 });
 
 test("SmartArt becomes a group with its frame's id, its pictures, and its text where the drawing has it", async () => {
+  const paper = Buffer.concat([PNG, bytes('paper')]);
   const place = (tag: string, x: number) =>
     `<${tag} rot="600"><a:off x="${x}" y="0"/><a:ext cx="90" cy="90"/></${tag}>`;
   const drawing = `<dsp:drawing xmlns:dsp="urn:drawing"><dsp:spTree><dsp:sp><dsp:nvSpPr><dsp:cNvPr id="0"/></dsp:nvSpPr>
@@ -184,9 +185,12 @@ test("SmartArt becomes a group with its frame's id, its pictures, and its text w
       },
     ],
     {
-      media: { 'fill.png': PNG },
+      media: { 'fill.png': PNG, 'paper.png': paper },
       parts: {
-        'ppt/diagrams/data.xml': '<dataModel><dataModelExt relId="drawing"/></dataModel>',
+        'ppt/diagrams/data.xml': xmlFile(
+          '<dataModel><bg><a:blipFill><a:blip r:embed="layout"/></a:blipFill></bg><dataModelExt relId="drawing"/></dataModel>',
+        ),
+        'ppt/diagrams/_rels/data.xml.rels': relationsFile([['layout', 'image', '../media/paper.png']]),
         'ppt/diagrams/drawing.xml': xmlFile(drawing),
         // The slide has a relation of this id too.
         'ppt/diagrams/_rels/drawing.xml.rels': relationsFile([['layout', 'image', '../media/fill.png']]),
@@ -194,18 +198,19 @@ test("SmartArt becomes a group with its frame's id, its pictures, and its text w
     },
   );
   const group = (await deck.xml('slide/slide1.xml')).find('p:grpSp')!;
-  expect(group.findAll('p:cNvPr').map((names) => names.number('id'))).toEqual([5, 6, 7]);
+  expect(group.findAll('p:cNvPr').map((names) => names.number('id'))).toEqual([5, 8, 6, 7]);
   expect(group.find('a:chExt')!.attributes).toEqual(group.find('a:ext')!.attributes);
   const shapes = group
     .findAll('p:sp')
     .map((sp) => [sp.find('a:off')!.number('x'), sp.find('a:xfrm')!.number('rot'), sp.find('a:t')?.text]);
   expect(shapes).toEqual([
+    [0, undefined, undefined],
     [10, 600, undefined],
     [30, 1200, 'Idea'],
   ]);
-  expect(
-    await bytesAt((await deck.resources(1)).slide[group.find('a:blip')!.attributes['r:embed']!]!),
-  ).toEqual(PNG);
+  const { slide } = await deck.resources(1);
+  const pictures = group.findAll('a:blip').map(({ attributes }) => bytesAt(slide[attributes['r:embed']!]!));
+  expect(await Promise.all(pictures)).toEqual([paper, PNG]);
 });
 
 test('frames get ids of their own, but the alternatives of one frame share theirs', async () => {

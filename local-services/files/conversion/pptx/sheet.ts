@@ -103,7 +103,8 @@ class Preparation {
 
     const diagram = kind === 'diagram' && storedDiagram(this.file, this.part, frame, this.newId);
     if (diagram) {
-      this.noteMedia(diagram.group, diagram.part, `${resourceId}-`);
+      for (const [source, { part, shapes }] of Object.entries(diagram.sources))
+        for (const shape of shapes) this.noteMedia(shape, part, `${resourceId}-${source}-`);
       return diagram.group;
     }
     const picture = this.storedPicture(frame);

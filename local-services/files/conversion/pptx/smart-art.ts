@@ -46,8 +46,8 @@ function backdrop(data: Tag, size: Tag, id: string): Tag[] {
 export interface Diagram {
   /** Takes the frame's place, and has its id, so that animations find it. */
   group: Tag;
-  /** The part whose relations the group's pictures name. */
-  part: string;
+  /** The group's shapes, by the part whose relations their pictures name. */
+  sources: Record<'drawing' | 'data', { part: string; shapes: Tag[] }>;
 }
 
 /** A SmartArt frame as plain shapes; nothing when the deck has stored no drawing of it. */
@@ -58,24 +58,26 @@ export function storedDiagram(
   newId: () => string,
 ): Diagram | undefined {
   const dataId = frame.all().find(({ localName }) => localName === 'relIds')?.attributes['r:dm'];
-  const data = file.xml(file.target(owner, dataId));
+  const dataPart = file.target(owner, dataId);
+  const data = file.xml(dataPart);
   const drawingId = data?.all().find(({ localName }) => localName === 'dataModelExt')?.attributes.relId;
   const part = file.target(owner, drawingId);
   const drawing = file.xml(part);
   const [names, place] = [frame.find('p:cNvPr'), frame.child('p:xfrm')];
   const size = place?.child('a:ext');
-  if (!data || !part || !drawing || !names || !place || !size) return undefined;
+  if (!dataPart || !data || !part || !drawing || !names || !place || !size) return undefined;
 
   for (const tag of drawing.all()) if (!tag.name.startsWith('a:')) tag.name = `p:${tag.localName}`;
   drawing.remove(({ localName }) => localName === 'extLst');
   const shapes = drawing.child('p:spTree')?.children.flatMap((child) => shapesOf(child, newId)) ?? [];
   if (!shapes.length) return undefined;
   const inside = [new Tag('a:chOff', { x: '0', y: '0' }), new Tag('a:chExt', size.attributes)];
+  const behind = backdrop(data, size, newId());
   const group = new Tag('p:grpSp', {}, [
     new Tag('p:nvGrpSpPr', {}, [names, new Tag('p:cNvGrpSpPr'), new Tag('p:nvPr')]),
     new Tag('p:grpSpPr', {}, [new Tag('a:xfrm', place.attributes, [...place.children, ...inside])]),
-    ...backdrop(data, size, newId()),
+    ...behind,
     ...shapes,
   ]);
-  return { group, part };
+  return { group, sources: { drawing: { part, shapes }, data: { part: dataPart, shapes: behind } } };
 }

@@ -72,9 +72,13 @@ function unpackRuns(packed: Buffer, out: Buffer): void {
   }
 }
 
-const inflate = (packed: Buffer, out: Buffer) => void inflateSync(packed).copy(out);
+/** The last strip may be filled up to the length of the others, so it can hold more than `out` takes. */
+type Unpacker = (packed: Buffer, out: Buffer, stripBytes: number) => void;
 
-const UNPACKERS = new Map<number, (packed: Buffer, out: Buffer) => void>([
+const inflate: Unpacker = (packed, out, maxOutputLength) =>
+  void inflateSync(packed, { maxOutputLength }).copy(out);
+
+const UNPACKERS = new Map<number, Unpacker>([
   [1, (packed, out) => void packed.copy(out)],
   [5, unpackLzw],
   [8, inflate],
@@ -87,9 +91,9 @@ function samplesOf(bytes: Buffer, field: Fields, rowBytes: number, height: numbe
   const [starts, lengths] = [field('stripStarts'), field('stripLengths')];
   if (!unpack || !starts.length) throw new Error('This kind of TIFF is not read');
   const samples = Buffer.alloc(rowBytes * height);
-  const strip = rowBytes * (field('stripRows')[0] ?? height);
+  const strip = rowBytes * Math.min(height, field('stripRows')[0] ?? height);
   starts.forEach((start, i) =>
-    unpack(bytes.subarray(start, start + lengths[i]!), samples.subarray(i * strip, (i + 1) * strip)),
+    unpack(bytes.subarray(start, start + lengths[i]!), samples.subarray(i * strip, (i + 1) * strip), strip),
   );
   if (field('predictor')[0] === DIFFERENCES)
     for (let at = 0; at < samples.length; at++)

@@ -32,6 +32,13 @@ export interface Effect extends Step {
 const show: Change = ({ values }) => (values.visible = true);
 const hide: Change = ({ values }) => (values.visible = false);
 
+/** An exit may hold its last frame. A shape that shows keeps what it has: two entrances may run at once. */
+const forgetExit: Change = (pose) => {
+  if (pose.values.visible !== false) return;
+  pose.fade = 1;
+  delete pose.values.clip;
+};
+
 export const childrenOf = (cTn: XMLNode | undefined) =>
   cTn?.childElementOptional('p:childTnLst')?.elements ?? [];
 
@@ -45,6 +52,8 @@ export function readEffect(cTn: XMLNode, start: number, context: EffectContext):
   const target = behaviours[0]?.target;
   const tracks =
     iteratedTracks(cTn, timing, kind, behaviours, context) ?? wholeTracks(timing, kind, behaviours, context);
+  if (kind === 'entrance' && target)
+    tracks.unshift(...target.keys.map((key) => track(key, [instantAt(timing.begin)], forgetExit)));
   const end = tracks.reduce((latest, { until }) => Math.max(latest, until), timing.begin);
   const effect: Effect = { kind, target, tracks, cues: [], afterwards: [] };
   if (conditionsOf(cTn, 'p:endCondLst').some((end) => end.attr.getOptional('evt') === 'onNext'))

@@ -237,6 +237,20 @@ describe('the player', () => {
     expect(valuesAfter(100)).toEqual({ visible: state === 'visible' });
   });
 
+  it.each(['fade', 'wipe(up)'])(
+    'an entrance undoes an exit by %s that holds its last frame',
+    async (name) => {
+      const { player, valuesAfter } = await play([
+        click(effect('exit', behaviour(`animEffect transition="out" filter="${name}"`))),
+        click(effect('entr', fade('in')), effect('entr', spin)),
+      ]);
+      player.moveTo({ main: 1 });
+      valuesAfter(2000);
+      player.moveTo({ main: 2 });
+      expect(valuesAfter(500)).toEqual({ visible: true, opacity: 0.5, rotate: 3000000 });
+    },
+  );
+
   it('gives cues on time, skips the sounds of a quick hand but not its films, and takes them back', async () => {
     const ringing = (id: string) => effect('emph', spin, { delay: 300, side: soundOf(id) });
     const { player } = await play([
