@@ -103,8 +103,8 @@ async function buildPage(folder: string): Promise<string> {
   await build({
     configFile: false,
     logLevel: 'error',
-    define: { 'process.env.NODE_ENV': '"production"' },
-    // The server that runs this file has set up the other one.
+    // The server that runs this file has set up the other mode, in which the model checks itself.
+    define: { 'process.env.NODE_ENV': '"production"', 'import.meta.env.DEV': 'false' },
     oxc: { jsx: { runtime: 'automatic', development: false } },
     build: {
       outDir: folder,

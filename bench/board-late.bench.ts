@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { enter } from '../tests/class/entering';
 import { closeBrowser, openPerson } from '../tests/support/browser';
 import { startServices } from '../tests/support/services';
@@ -106,8 +107,21 @@ function watchArrival(restMs: number): void {
   });
 }
 
+/**
+ * Playwright has every socket message copied to itself before the page gets it, and reads it on the
+ * thread that the services run on here. No class has such a listener, and there is no setting for it.
+ */
+async function stopListeningIn(page: Page): Promise<void> {
+  type Session = { send(command: string): Promise<unknown> };
+  const { _connection } = page as unknown as {
+    _connection: { toImpl(page: Page): { delegate: { _mainFrameSession: { _client: Session } } } };
+  };
+  await _connection.toImpl(page).delegate._mainFrameSession._client.send('Network.disable');
+}
+
 async function comeLate(origin: string, name: string): Promise<Arrival> {
   const student = await openPerson(origin);
+  await stopListeningIn(student.page);
   await student.page.evaluate(watchArrival, REST_MS);
   await enter(student.page, { name, role: 'Student', ...ROOM });
   const times = await student.page.evaluate(() => arrival);

@@ -82,11 +82,13 @@ export class Connection {
     this.sendText(JSON.stringify(message));
   }
 
-  sendText(text: string): void {
+  /** One message. Its pieces go out as they are: joining them would copy a whole board for each newcomer. */
+  sendText(...pieces: (string | Buffer)[]): void {
     if (this.socket.readyState !== this.socket.OPEN) return;
     if (this.socket.bufferedAmount > MAX_BUFFERED_BYTES + this.longestSent) return this.socket.terminate();
-    this.longestSent = Math.max(this.longestSent, text.length);
-    this.socket.send(text);
+    const length = pieces.reduce((sum, piece) => sum + piece.length, 0);
+    this.longestSent = Math.max(this.longestSent, length);
+    pieces.forEach((piece, i) => this.socket.send(piece, { binary: false, fin: i === pieces.length - 1 }));
   }
 
   /** The client doesn't come back after this. */

@@ -19,8 +19,8 @@ export interface Roster {
 export interface Snapshot {
   f: number;
   ts: number;
-  /** The model as JSON text: it is sent often and never read here. */
-  text: string;
+  /** The model as JSON, ready for the wire: it is sent often and never read here. */
+  bytes: Buffer;
 }
 
 /** Head of the snapshot's file; the model stands in the second line. */
@@ -118,7 +118,7 @@ export class BoardLog {
     const head: SnapshotHead = { f, ts, offset, roster };
     keepForReplay(this.folder, head, text);
     replaceFile(path.join(this.folder, 'snapshot.ndjson'), `${JSON.stringify(head)}\n${text}`);
-    this.snapshot = { f, ts, text };
+    this.snapshot = { f, ts, bytes: Buffer.from(text) };
     this.rosterAtSnapshot = roster;
     this.entries = rest;
     this.textLength = rest.reduce((sum, entry) => sum + entry.text.length, 0);
@@ -133,7 +133,7 @@ export class BoardLog {
     if (!content) return 0;
     const end = content.indexOf('\n');
     const { f, ts, offset, roster } = JSON.parse(content.toString('utf8', 0, end)) as SnapshotHead;
-    this.snapshot = { f, ts, text: content.toString('utf8', end + 1) };
+    this.snapshot = { f, ts, bytes: content.subarray(end + 1) };
     this.roster = this.rosterAtSnapshot = roster;
     return offset;
   }

@@ -183,9 +183,9 @@ export class BoardRoom {
       slice: this.slice,
       now: this.host.now(),
     });
-    const snap = snapshot ? `{"f":${snapshot.f},"ts":${snapshot.ts},"d":${snapshot.text}}` : 'null';
+    const snap = snapshot ? [`{"f":${snapshot.f},"ts":${snapshot.ts},"d":`, snapshot.bytes, '}'] : ['null'];
     const frames = isPassedOver ? this.log.readAll() : entries.map(({ text }) => text).join(',');
-    connection?.sendText(`${head.slice(0, -1)},"snap":${snap},"frames":[${frames}]}`);
+    connection?.sendText(`${head.slice(0, -1)},"snap":`, ...snap, `,"frames":[${frames}]}`);
   }
 
   private receive(session: Session, message: Exclude<BoardClientMessage, { t: 'hello' | 'pong' }>): void {

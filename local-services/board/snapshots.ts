@@ -24,7 +24,7 @@ export class Snapshots {
   askIfLong(): void {
     const { entries, textLength, snapshot } = this.log;
     const isMuch = entries.length >= MANY_FRAMES || textLength >= LONG_TEXT;
-    const isLong = isMuch && textLength > (snapshot?.text.length ?? 0);
+    const isLong = isMuch && textLength > (snapshot?.bytes.length ?? 0);
     if (!this.asked && (isLong || entries.length >= TOO_MANY_FRAMES)) this.ask(this.clients()[0]);
   }
 

@@ -20,7 +20,11 @@ export function writeBoardPage(
   mode: 'development' | 'production' = 'development',
 ): Promise<void> {
   return writePage(folder, PAGE, {
-    define: { 'process.env.NODE_ENV': JSON.stringify(mode) },
+    // Both, or the mode that the builder itself runs in would decide on the checks.
+    define: {
+      'process.env.NODE_ENV': JSON.stringify(mode),
+      'import.meta.env.DEV': String(mode === 'development'),
+    },
     oxc: { jsx: { runtime: 'automatic', development: mode === 'development' } },
     build: { lib: { entry: 'tests/board/in-page.ts', formats: ['es'], fileName: 'board' } },
   });

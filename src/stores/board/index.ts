@@ -142,7 +142,8 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
   }
 
   mount(element: HTMLElement): void {
-    BizLogger.info('mounted', element, this.room);
+    // Not the room itself: the log would copy it with every stroke in it.
+    BizLogger.info('mounted', element, this.room?.uuid);
     const { room } = this;
     if (!room) return;
     room.bindHtmlElement(element);

@@ -1,4 +1,4 @@
-import { isRecord, MAX_DEPTH } from './plain';
+import { copy, isRecord, MAX_DEPTH } from './plain';
 
 /**
  * Plain data through JSON without loss. What JSON can't tell travels under a mark:
@@ -77,4 +77,10 @@ export function unpack(value: unknown, objects?: Unpacking, depth = 0): unknown 
   if (!Array.isArray(value) && Object.hasOwn(value, '$'))
     return unmark(value as Record<string, unknown>, objects, depth);
   return unpackItems(value, objects, depth);
+}
+
+/** Throws where `unpack` would, and changes nothing. Most marks hold nothing that would need a copy. */
+export function tryUnpacking(value: unknown, objects: Unpacking): void {
+  const isBare = isRecord(value) && (value.$ === ABSENT || value.$ === REFERENCE);
+  unpack(isBare ? value : copy(value), objects);
 }

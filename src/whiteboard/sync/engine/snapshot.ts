@@ -1,6 +1,6 @@
 import { touch } from './batch';
 import { classWithId, type ClassInfo } from './declaration';
-import { pack, unpack } from './packing';
+import { pack, tryUnpacking, unpack } from './packing';
 import { CHECKED, freeze } from './plain';
 import { initialize, Synced } from './synced';
 
@@ -68,6 +68,9 @@ export function* writeSnapshot({ objects, values }: Capture): Generator<string> 
   yield ']';
 }
 
+/** Several times quicker than a rest element, which counts with thousands of rows. */
+const valuesOf = (row: SnapshotRow): unknown[] => row.slice(3);
+
 function place(info: ClassInfo, identifier: string, carried: ReadonlyMap<string, Synced> | null): Synced {
   const known = carried?.get(identifier);
   if (known?.$class === info) return known;
@@ -77,9 +80,12 @@ function place(info: ClassInfo, identifier: string, carried: ReadonlyMap<string,
 /** Gives the root. Objects that `carried` knows are the same again, so their observers stay with them. */
 export function loadSnapshot(rows: SnapshotRow[], carried: ReadonlyMap<string, Synced> | null): Synced {
   const objects = rows.map(([classId, identifier]) => place(classWithId(classId), identifier, carried));
-  rows.forEach(([, , marked, ...values], i) => {
+  const objectAt = (n: number) => objects[n]!;
+  rows.forEach((row, i) => {
     const object = objects[i]!;
-    for (const slot of marked) values[slot] = unpack(values[slot], (n) => objects[n]!);
+    const [, , marked] = row;
+    const values = valuesOf(row);
+    for (const slot of marked) values[slot] = unpack(values[slot], objectAt);
     touch(object, object.$values);
     object.$values = CHECKED ? values.map(freeze) : values;
     object.$madeBy = 0;
@@ -95,8 +101,10 @@ export function isLoadable(snapshot: unknown, root: unknown): boolean {
     if (!Array.isArray(rows[n])) throw new Error(`no row ${n}`);
     return rows[n];
   };
-  const isSound = ([classId, identifier, marked, ...values]: SnapshotRow): boolean => {
-    for (const slot of marked) unpack(JSON.parse(JSON.stringify(values[slot])), rowAt);
+  const isSound = (row: SnapshotRow): boolean => {
+    const [classId, identifier, marked] = row;
+    const values = valuesOf(row);
+    for (const slot of marked) tryUnpacking(values[slot], rowAt);
     return typeof identifier === 'string' && values.length === classWithId(classId).blank.length;
   };
   try {

@@ -56,8 +56,9 @@ abstract class AbstractComponentNode {
   private target: readonly number[];
   /** Only a node that glides needs one. */
   private spring: Spring | undefined;
-  private readonly removedListeners = new Set<Listener>();
-  private readonly rectangleListeners = new Set<Listener>();
+  /** Few of a page's thousands of nodes ever get a listener. */
+  private removedListeners: Set<Listener> | undefined;
+  private rectangleListeners: Set<Listener> | undefined;
 
   constructor(descriptor: ComponentDescriptor) {
     this.id = descriptor.id ?? uuid().replaceAll('-', '');
@@ -119,22 +120,22 @@ abstract class AbstractComponentNode {
   }
 
   addRemovedListener(listener: Listener): void {
-    this.removedListeners.add(listener);
+    (this.removedListeners ??= new Set()).add(listener);
   }
   removeRemovedListener(listener: Listener): void {
-    this.removedListeners.delete(listener);
+    this.removedListeners?.delete(listener);
   }
   addRectangleUpdatedListener(listener: Listener): void {
-    this.rectangleListeners.add(listener);
+    (this.rectangleListeners ??= new Set()).add(listener);
   }
   removeRectangleUpdatedListener(listener: Listener): void {
-    this.rectangleListeners.delete(listener);
+    this.rectangleListeners?.delete(listener);
   }
 
   /** To be called by its group. */
   fireRemoved(): void {
     this.spring?.stop();
-    for (const listener of this.removedListeners) listener(this);
+    for (const listener of this.removedListeners ?? []) listener(this);
   }
 
   private get point(): readonly number[] {
@@ -148,7 +149,7 @@ abstract class AbstractComponentNode {
 
   private reportFrame(): void {
     this.reportMoved();
-    for (const listener of this.rectangleListeners) listener(this);
+    for (const listener of this.rectangleListeners ?? []) listener(this);
   }
 }
 

@@ -7,13 +7,13 @@ import type {
 import { TrackedValue } from '../tracked-value';
 import { rgb, type Drawing, type Figure } from './figure';
 
-interface Traced {
-  figure: Figure;
+/** Without the figure, which holds a copy of all its points: a path has them already. */
+interface Traced extends Pick<Figure, 'strokeWidth' | 'ends'> {
   path: Path2D;
 }
 
 interface Picture {
-  drawing: Drawing;
+  overflow: number;
   color: string;
   traced: readonly Traced[];
 }
@@ -21,21 +21,25 @@ interface Picture {
 function trace(figure: Figure): Traced {
   const path = new Path2D();
   figure.trace(path);
-  return { figure, path };
+  return { path, strokeWidth: figure.strokeWidth, ends: figure.ends };
 }
 
 const pictureOf = (drawing: Drawing): Picture => ({
-  drawing,
+  overflow: drawing.overflow,
   color: rgb(drawing.color),
   traced: drawing.figures.map(trace),
 });
 
 /** A closed line with a corner at its start wants a round join there too. */
-function paintFigure(context: Context2D, { figure, path }: Traced): void {
-  if (figure.strokeWidth === undefined) return context.fill(path);
-  context.lineWidth = figure.strokeWidth;
-  context.lineCap = figure.ends ?? 'round';
-  context.lineJoin = figure.ends ? 'bevel' : 'round';
+function paintFigure(context: Context2D, { path, strokeWidth, ends }: Traced, color: string): void {
+  if (strokeWidth === undefined) {
+    context.fillStyle = color;
+    return context.fill(path);
+  }
+  context.strokeStyle = color;
+  context.lineWidth = strokeWidth;
+  context.lineCap = ends ?? 'round';
+  context.lineJoin = ends ? 'bevel' : 'round';
   context.stroke(path);
 }
 
@@ -54,7 +58,7 @@ export const canvasRendererOf = <Payload extends object>(
     }
 
     get overflow(): number {
-      return this.picture.value.drawing.overflow;
+      return this.picture.value.overflow;
     }
 
     updateContext(): void {}
@@ -62,8 +66,7 @@ export const canvasRendererOf = <Payload extends object>(
 
     paint(context: Context2D): void {
       const { color, traced } = this.picture.value;
-      context.strokeStyle = context.fillStyle = color;
-      for (const figure of traced) paintFigure(context, figure);
+      for (const figure of traced) paintFigure(context, figure, color);
     }
 
     dispose(): void {
