@@ -5,7 +5,6 @@ import { ReplyCode } from '../src/wire/rest';
 import { httpBase } from '../src/wire/scheme';
 import { createBoard } from './board';
 import { createClassroom, type ClassroomService } from './classroom';
-import type { Controlled } from './control';
 import { claimFolder } from './data-folder';
 import { createConversions, type Conversions } from './files/conversion';
 import { createLogs } from './files/logs';
@@ -20,21 +19,8 @@ import { configurationRoutes } from './rest/configuration';
 import { controlRoutes } from './rest/control';
 import { reportRoutes } from './rest/reports';
 import { createRtc } from './rtc';
+import type { Service } from './service';
 import { SettingError, type Settings } from './settings';
-
-/** One of the services behind the main port. */
-export interface Service {
-  /** Adds its REST routes. */
-  routes?(router: Router): void;
-  /** Whether it takes the websockets of this path. */
-  ownsSocket?(path: string): boolean;
-  socket?(path: string, socket: WebSocket, query: URLSearchParams): void;
-  /** Opens a port of its own. */
-  open?(): Promise<void>;
-  close?(): void | Promise<void>;
-  /** What tests may do with it. */
-  control?: Controlled;
-}
 
 export interface Running {
   host: Host;

@@ -2,7 +2,7 @@ import { httpBase, wsBase } from '../../src/wire/scheme';
 import type { BoardRegions } from '../../src/wire/board';
 import type { Host } from '../host';
 import { Bare } from '../http';
-import type { Service } from '../main';
+import type { Service } from '../service';
 import { BoardIds } from './ids';
 import { recordingRoutes } from './recordings/routes';
 import { BoardRooms, type MemberOf } from './rooms';

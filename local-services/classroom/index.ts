@@ -1,5 +1,5 @@
 import type { Host } from '../host';
-import type { Service } from '../main';
+import type { Service } from '../service';
 import { accessRoutes } from '../messaging/access';
 import { ChunkServer } from '../messaging/files/chunk-server';
 import { Messaging } from '../messaging/messaging';

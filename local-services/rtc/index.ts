@@ -1,6 +1,6 @@
 import type { Controlled } from '../control';
 import type { Host } from '../host';
-import type { Service } from '../main';
+import type { Service } from '../service';
 import { releaseSeats, type IsAbsent } from './absence';
 import { accessPoints } from './access-points';
 import { Channels } from './channels';

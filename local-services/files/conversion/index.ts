@@ -3,7 +3,7 @@ import path from 'node:path';
 import type { ConversionStatus } from '../../../src/wire/conversion';
 import type { Host } from '../../host';
 import { Bare, type Call } from '../../http';
-import type { Service } from '../../main';
+import type { Service } from '../../service';
 import { createCdn } from '../cdn';
 import { LIMITS, type ConversionRequest } from './job';
 import { Shelf } from './shelf';

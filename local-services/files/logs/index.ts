@@ -3,7 +3,7 @@ import { StorageVendor } from '../../../src/wire/resources';
 import { ReplyCode, type LogPolicy } from '../../../src/wire/rest';
 import type { Host } from '../../host';
 import { Refusal, type Call } from '../../http';
-import type { Service } from '../../main';
+import type { Service } from '../../service';
 import { optionalName, record } from '../../rest/fields';
 import type { Storage } from '../storage';
 import { LogShelf, type LogLabel } from './shelf';

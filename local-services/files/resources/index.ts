@@ -5,7 +5,7 @@ import type { Classrooms } from '../../classroom/classrooms';
 import { isStaff } from '../../classroom/member';
 import type { Host } from '../../host';
 import { Refusal, type Call, type Router } from '../../http';
-import type { Service } from '../../main';
+import type { Service } from '../../service';
 import { list, name, optionalName, optionalNumber, record } from '../../rest/fields';
 import { Rights } from '../../rest/rights';
 import type { Conversions } from '../conversion';

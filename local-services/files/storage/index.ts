@@ -1,6 +1,6 @@
 import type { Host } from '../../host';
 import type { StreamRoute } from '../../http';
-import type { Service } from '../../main';
+import type { Service } from '../../service';
 import { sendFile, sendNotFound } from '../send-file';
 import { StorageFailure } from './failure';
 import { answerOss, sendXml, type OssCall } from './oss';

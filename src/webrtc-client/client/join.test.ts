@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger, LogLevel } from '../foundation';
 import { scriptHttp } from '../foundation/testing/scripted-http';
 import { applyAreas } from '../signalling/access';
-import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../signalling/gateway/scripted-socket';
+import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../signalling/testing/scripted-socket';
 import type { ClientConfig } from './config';
 import { OrvanaRTCClient } from './orvana-rtc-client';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { scriptHttp } from '../foundation/testing/scripted-http';
 import { applyAreas } from '../signalling/access';
-import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../signalling/gateway/scripted-socket';
+import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../signalling/testing/scripted-socket';
 import { OrvanaRTCClient } from './orvana-rtc-client';
 
 const GATEWAY = { ip: 'localhost', port: 8300, ticket: 'ticket' };

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ConnectionEvent } from '../foundation';
-import { closeAll, openCamera, openMicrophone } from '../media/fixtures';
+import { closeAll, openCamera, openMicrophone } from '../media/testing/tracks';
 import { RemoteTrackSubscriber, StatsCollector } from '.';
-import { joinInfo, makeUser, Sender, watchLeftovers } from './fixtures';
+import { joinInfo, makeUser, Sender, watchLeftovers } from './testing/far-end';
 
 const subscribers: RemoteTrackSubscriber[] = [];
 

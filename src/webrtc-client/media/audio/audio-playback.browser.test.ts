@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { closeAll, PATIENT, openTone } from '../fixtures';
+import { closeAll, PATIENT, openTone } from '../testing/tracks';
 import { onAudioAutoplayFailed, RemoteAudioTrack } from '..';
 
 afterEach(() => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { LocalVideoTrack, type BeautyEffectOptions } from '..';
 import { CapabilityFlags } from '../../foundation';
-import { closeAll, makeSlot, openCamera } from '../fixtures';
+import { closeAll, makeSlot, openCamera } from '../testing/tracks';
 import { AREAS, filmSample, measure, type Area } from '../testing/pictures';
 import { BeautyEffectManager } from './beauty-effect-manager';
 import { BeautyVideoProcessor } from './beauty-video-processor';

@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { BufferSourceConfig } from '..';
-import { PATIENT } from '../fixtures';
+import { PATIENT } from '../testing/tracks';
 import { toneFile } from '../testing/sound-file';
 import { openBufferSource } from './open-buffer-source';
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { CapabilityFlags, resolveScreenEncoderConfig } from '../../foundation';
 import { captureScreen, LocalVideoTrack } from '..';
-import { closeAll, PATIENT, makeSlot } from '../fixtures';
+import { closeAll, PATIENT, makeSlot } from '../testing/tracks';
 
 afterEach(() => {
   closeAll();

@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getAudioContext, LocalAudioTrack } from '..';
-import { PATIENT } from '../fixtures';
+import { PATIENT } from '../testing/tracks';
 import { toneFile } from '../testing/sound-file';
 import { cancelEchoOf } from './external-media';
 import { LocalEchoCancellation } from './local-echo-cancellation';

@@ -1,7 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { TrackInternalEvent } from '../../foundation';
 import { getAudioContext, getDeviceManager, MixingAudioTrack, RemoteAudioTrack, type LocalTrack } from '..';
-import { closeAll, PATIENT, openMicrophone, openTone, sendThroughPeers, watchCaptures } from '../fixtures';
+import {
+  closeAll,
+  PATIENT,
+  openMicrophone,
+  openTone,
+  sendThroughPeers,
+  watchCaptures,
+} from '../testing/tracks';
 
 /** Levels run from 0 to 1. */
 const AUDIBLE = 0.01;

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { TrackInternalEvent } from '../../foundation';
 import { getDeviceManager } from '..';
-import { closeAll, PATIENT, makeSlot, openCamera, watchCaptures } from '../fixtures';
+import { closeAll, PATIENT, makeSlot, openCamera, watchCaptures } from '../testing/tracks';
 
 afterEach(() => {
   closeAll();

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { RemoteVideoTrack } from '..';
-import { closeAll, PATIENT, makeSlot, openCamera, sendThroughPeers } from '../fixtures';
+import { closeAll, PATIENT, makeSlot, openCamera, sendThroughPeers } from '../testing/tracks';
 
 afterEach(closeAll);
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { LocalVideoTrack } from '..';
-import { closeAll } from '../fixtures';
+import { closeAll } from '../testing/tracks';
 import { TrackProcessor } from './track-processor';
 
 afterEach(closeAll);

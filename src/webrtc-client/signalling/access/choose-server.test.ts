@@ -4,7 +4,7 @@ import { logger, LogLevel } from '../../foundation/reporting/logger';
 import { DEFAULT_RETRY_CONFIG } from '../../foundation/retry';
 import { scriptHttp, type SentRequest } from '../../foundation/testing/scripted-http';
 import { chooseServer } from './choose-server';
-import { testJoin } from './test-join';
+import { testJoin } from '../testing/join-info';
 
 const REPLY = {
   code: 0,

@@ -4,7 +4,7 @@ import { SdkParameters, setParameter } from '../../foundation/parameters';
 import { logger, LogLevel } from '../../foundation/reporting/logger';
 import { scriptHttp } from '../../foundation/testing/scripted-http';
 import { ConfigDistribute } from './config-distribute';
-import { testJoin } from './test-join';
+import { testJoin } from '../testing/join-info';
 
 const limit = (id: string, uplink: object = { max_bitrate: 800, min_bitrate: 100 }) => ({
   id,

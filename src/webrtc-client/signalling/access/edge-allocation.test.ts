@@ -3,7 +3,7 @@ import { SdkParameters, setParameter } from '../../foundation/parameters';
 import { logger, LogLevel } from '../../foundation/reporting/logger';
 import { scriptHttp } from '../../foundation/testing/scripted-http';
 import { requestCrossChannelEdge, requestEdgeAllocation } from './edge-allocation';
-import { testJoin } from './test-join';
+import { testJoin } from '../testing/join-info';
 
 const defaults = { ...SdkParameters };
 beforeEach(() => {

@@ -11,7 +11,7 @@ import { chooseServer } from './choose-server';
 import { getCloudProxyServer } from './cloud-proxy';
 import { ConfigDistribute } from './config-distribute';
 import { requestEdgeAllocation } from './edge-allocation';
-import { testJoin } from './test-join';
+import { testJoin } from '../testing/join-info';
 import { getUserAccount } from './user-account';
 
 const dataDir = mkdtempSync(path.join(tmpdir(), 'access-points-'));

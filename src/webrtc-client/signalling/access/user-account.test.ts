@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SdkParameters, setParameter } from '../../foundation/parameters';
 import { logger, LogLevel } from '../../foundation/reporting/logger';
 import { scriptHttp } from '../../foundation/testing/scripted-http';
-import { testJoin } from './test-join';
+import { testJoin } from '../testing/join-info';
 import { getUserAccount } from './user-account';
 
 const defaults = { ...SdkParameters };

@@ -11,7 +11,7 @@ import {
   type SubscribeOptions,
 } from '../../foundation';
 import { GatewayClient } from './gateway-client';
-import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from './scripted-socket';
+import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../testing/scripted-socket';
 
 beforeEach(scriptSockets);
 afterEach(unscriptSockets);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ErrorCode } from '../../foundation';
 import { GatewaySignal } from './gateway-signal';
-import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from './scripted-socket';
+import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../testing/scripted-socket';
 
 beforeEach(scriptSockets);
 afterEach(unscriptSockets);

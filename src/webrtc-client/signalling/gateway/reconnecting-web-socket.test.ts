@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ReconnectingWebSocket } from './reconnecting-web-socket';
-import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from './scripted-socket';
+import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../testing/scripted-socket';
 
 beforeEach(scriptSockets);
 afterEach(unscriptSockets);

@@ -1,7 +1,7 @@
 import { autorun } from 'mobx';
 import { describe, expect, it } from 'vitest';
 import { isPilvoWrappedObjectAccessible } from './index';
-import { strict } from './strict';
+import { strict } from './testing/strict';
 import { simulate, type Lesson, type Random } from './testing/simulation';
 import { smallLibrary, Stroke, type Board, type Component } from './testing/small-model';
 

@@ -4,7 +4,7 @@ import type { BoardFrame } from '../../../wire/board';
 import { Image, isPilvoWrappedObjectAccessible, type GeneratedAction } from './index';
 import { pack, unpack } from './packing';
 import { writeSnapshot } from './snapshot';
-import { strict } from './strict';
+import { strict } from './testing/strict';
 import { smallLibrary, Stroke, type Board } from './testing/small-model';
 
 strict();

@@ -1,7 +1,7 @@
 import { autorun } from 'mobx';
 import { describe, expect, it } from 'vitest';
 import { isPilvoWrappedObjectAccessible, type Synced } from '../engine/index';
-import { strict } from '../engine/strict';
+import { strict } from '../engine/testing/strict';
 import { simulate, type Lesson } from '../engine/testing/simulation';
 import library, { type ApplianceManager } from './index';
 import { look, operations } from './testing/operations';

@@ -8,7 +8,7 @@ import {
 } from '../../../foundation';
 import { reporter } from '../../../foundation/reporting/event-reporter';
 import { scriptHttp, type SentRequest } from '../../../foundation/testing/scripted-http';
-import { testJoin } from '../test-join';
+import { testJoin } from '../../testing/join-info';
 import { getCloudProxyServer } from '.';
 
 const RETRY = { timeout: 1, maxRetryCount: 2 };

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { ApplianceNames, type BezierCurveRecord, type Point } from '../../../contract';
-import { strict } from '../../engine/strict';
+import { strict } from '../../engine/testing/strict';
 import type { ApplianceManager, CurveShape } from '../index';
 import { drag, meet } from '../testing/class';
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { ApplianceNames, ViewMode } from '../../../contract';
 import { AdminObserverId } from '../../engine/index';
-import { strict } from '../../engine/strict';
+import { strict } from '../../engine/testing/strict';
 import type { ApplianceManager } from '../index';
 import { meet } from '../testing/class';
 

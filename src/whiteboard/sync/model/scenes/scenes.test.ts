@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { strict } from '../../engine/strict';
+import { strict } from '../../engine/testing/strict';
 import type { ApplianceManager } from '../index';
 import { drawRectangle, meet } from '../testing/class';
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { ApplianceNames, type TextareaBox } from '../../../contract';
-import { strict } from '../../engine/strict';
+import { strict } from '../../engine/testing/strict';
 import { TextareaShape, type ApplianceManager } from '../index';
 import { drag, meet } from '../testing/class';
 

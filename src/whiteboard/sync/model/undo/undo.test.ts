@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { ApplianceNames, type Commit, type StepMap } from '../../../contract';
-import { strict } from '../../engine/strict';
+import { strict } from '../../engine/testing/strict';
 import type { ApplianceManager, Editable } from '../index';
 import { drag, drawRectangle, meet, select } from '../testing/class';
 import { UndoStack } from './undo-stack';

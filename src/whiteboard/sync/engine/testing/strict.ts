@@ -1,4 +1,4 @@
-import { isRunning } from './synced';
+import { isRunning } from '../synced';
 
 /**
  * For tests: what an action must not touch throws while one runs. Every client has to come to the same

@@ -1,6 +1,6 @@
 /** What the tests of this folder share: tracks as the factory makes them, and a look at what they give. */
 import { vi } from 'vitest';
-import { CapabilityFlags, logger, LogLevel, type AudioEncoderConfiguration } from '../foundation';
+import { CapabilityFlags, logger, LogLevel, type AudioEncoderConfiguration } from '../../foundation';
 import {
   buildCameraConstraints,
   buildMicrophoneConstraints,
@@ -13,7 +13,7 @@ import {
   type CameraOptions,
   type LocalTrack,
   type MicrophoneOptions,
-} from '.';
+} from '..';
 
 // The capability probe of the factory finds this in every browser that the tests run in.
 CapabilityFlags.webAudioMediaStreamDest = true;

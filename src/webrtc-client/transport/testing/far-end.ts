@@ -7,8 +7,8 @@ import {
   logger,
   LogLevel,
   type RemoteUserFace,
-} from '../foundation';
-import type { LocalTrackPublisher, RemoteTrackSubscriber } from '.';
+} from '../../foundation';
+import type { LocalTrackPublisher, RemoteTrackSubscriber } from '..';
 
 // What the capability probe of the factory finds in every browser that the tests run in.
 Object.assign(CapabilityFlags, {
