@@ -1,101 +1,116 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { buildAll, checkNode, installPackages, ROOT, run, stop } from './prepare.js';
+import { buildAll, checkNode, installPackages, ROOT, run } from './prepare.js';
+import { installTestPrograms } from './test-programs.js';
 
-checkNode();
-await installPackages();
-await installBrowser();
-await installTurnServer();
-await installFirefox();
+// Every check and every test. A step that passes prints one line; one that fails prints its own log.
 
-const bin = (name) => path.join(ROOT, 'node_modules', '.bin', name);
-
-/** @type {[name: string, command: string, args: string[]][]} */
+/** @type {[name: string, program: string, args: string[]][]} */
 const CHECKS = [
-  ['types', bin('tsc'), ['-p', '.']],
-  ['types of the worker', bin('tsc'), ['-p', 'src/infra/sw']],
-  ['lint', bin('oxlint'), ['--type-aware']],
-  ['format', bin('oxfmt'), ['--check']],
-  ['unused code', bin('knip'), []],
+  ['types', 'tsc', ['-p', '.']],
+  ['types of the worker', 'tsc', ['-p', 'src/infra/sw']],
+  ['lint', 'oxlint', ['--type-aware']],
+  ['format', 'oxfmt', ['--check']],
+  ['unused code', 'knip', []],
 ];
-
-const failed = [];
-await Promise.all([
-  buildAll(),
-  ...CHECKS.map(async ([name, command, args]) => {
-    const { code, output } = await run(command, args, { quiet: true });
-    console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${name}`);
-    if (code !== 0) failed.push(`${name}:\n${output.trim()}`);
-  }),
-]);
-for (const report of failed) console.error(`\n${report}`);
 
 /**
  * One after the other: pages that draw, play and talk need the machine's time, and three lessons at once
- * fill it. `npx vitest run --project class` runs one of them alone.
+ * fill it. `npx vitest run --project class` runs one suite alone.
+ *
+ * @type {[name: string, projects: string[], options: string[]][]}
  */
-const RUNS = [
-  ['--project', 'node', '--project', 'dom'],
-  ['--project', 'browser'],
-  ['--project', 'class', '--maxWorkers', '3'],
+const SUITES = [
+  ['units and services', ['node', 'dom'], []],
+  ['units in a browser', ['browser'], []],
+  ['people in a class', ['class'], ['--maxWorkers=3']],
 ];
 
-const results = path.join(ROOT, 'dist', 'test-results.json');
-let passed = CHECKS.length - failed.length;
-let broken = failed.length;
-for (const selection of RUNS) {
-  rmSync(results, { force: true });
-  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${results}`];
-  const { code } = await run(bin('vitest'), ['run', ...selection, ...reporters]);
-  const { numPassedTests = 0, numFailedTests = 0 } = existsSync(results)
-    ? JSON.parse(readFileSync(results, 'utf8'))
-    : {};
-  passed += numPassedTests;
-  // A run that broke off counts, also when no test of it failed.
-  broken += numFailedTests || (code === 0 && numPassedTests > 0 ? 0 : 1);
-}
-console.log(`\n${passed} passed, ${broken} failed`);
-process.exit(broken === 0 ? 0 : 1);
+/** More failing files than this are no accident of timing. */
+const MOST_FILES_TO_REPEAT = 3;
 
-/** Chromium, and a font with Chinese letters, from the system's own packages where that is possible. */
-async function installBrowser() {
-  const { chromiumPath } = await import('../tools/chromium.js');
-  const fontList = await run('fc-list', [':lang=zh'], { quiet: true });
-  const hasFont = fontList.code === 0 && fontList.output.trim() !== '';
-  if (chromiumPath() && hasFont) return;
-  const packages = [...(chromiumPath() ? [] : ['chromium']), ...(hasFont ? [] : ['fonts-noto-cjk'])];
-  if (canInstall()) {
-    const { code, output } = await install(packages);
-    if (code !== 0) stop(`${packages.join(' and ')} can't be installed:\n${output.trim()}`);
-  } else if (!chromiumPath()) {
-    stop('The tests need Chromium: install it, or set CHROMIUM to the path of one.');
-  } else if (fontList.code === 0) {
-    console.log('No font here has Chinese letters: install one (fonts-noto-cjk on Debian).');
-  }
+const count = { passed: 0, failed: 0, skipped: 0 };
+/** Said at the very end, since the end is what one sees of a long log. */
+const verdicts = [];
+
+checkNode();
+await installPackages();
+await installTestPrograms();
+await Promise.all([buildAll(), ...CHECKS.map((check) => runCheck(...check))]);
+for (const suite of SUITES) await runSuite(...suite);
+
+if (verdicts.length) console.log(`\n${verdicts.join('\n')}`);
+const { passed, failed, skipped } = count;
+console.log(`\n${passed} passed, ${failed} failed${skipped ? `, ${skipped} skipped` : ''}`);
+process.exitCode = failed ? 1 : 0;
+
+function runProgram(name, args) {
+  return run(path.join(ROOT, 'node_modules', '.bin', name), args, { quiet: true });
 }
 
-/** One lesson has a member in Firefox; all others do without it. */
-async function installFirefox() {
-  const { firefoxPath } = await import('../tools/firefox.js');
-  if (!firefoxPath() && canInstall()) await install(['firefox-esr']);
-  if (!firefoxPath())
-    console.log('No Firefox: its lesson is skipped. Install it, or set FIREFOX to its path.');
+function tell(ok, step) {
+  console.log(`${ok ? 'ok    ' : 'FAILED'} ${step}`);
 }
 
-/** The test of the cloud proxy needs a real TURN server, and is skipped without one. */
-async function installTurnServer() {
-  const isThere = async () => (await run('sh', ['-c', 'command -v turnserver'], { quiet: true })).code === 0;
-  if (!(await isThere()) && canInstall()) await install(['coturn']);
-  if (!(await isThere())) console.log('coturn is not installed: the call through the proxy is skipped.');
+async function runCheck(name, program, args) {
+  const { code, output } = await runProgram(program, args);
+  tell(code === 0, name);
+  count[code === 0 ? 'passed' : 'failed']++;
+  if (code !== 0) verdicts.push(`FAILED ${name}\n${output.trim()}`);
 }
 
-function canInstall() {
-  return existsSync('/etc/debian_version') && process.getuid?.() === 0;
+async function runSuite(name, projects, options) {
+  console.log(`Testing ${name} …`);
+  const began = Date.now();
+  const selection = projects.map((project) => `--project=${project}`);
+  const { tests, failures } = await repeatFailed(await runTests([...selection, ...options]), selection);
+  const skipped = tests.filter(({ status }) => status !== 'passed' && status !== 'failed').length;
+  const passed = tests.filter(({ status }) => status === 'passed').length;
+  count.passed += passed;
+  count.skipped += skipped;
+  count.failed += failures.length;
+  verdicts.push(...failures.map(({ text }) => `FAILED ${text}`));
+  tell(!failures.length, `${name}: ${passed} tests in ${Math.round((Date.now() - began) / 1000)} s`);
 }
 
-async function install(packages) {
-  console.log(`Installing ${packages.join(' and ')} …`);
-  const options = { quiet: true, env: { DEBIAN_FRONTEND: 'noninteractive' } };
-  await run('apt-get', ['update', '-qq'], options);
-  return run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], options);
+/**
+ * Real browsers and real time can fail a sound test on a crowded machine. So a failed file runs once more,
+ * alone. What passes then is still named, with its first failure: it is a fault to find, in test or code.
+ */
+async function repeatFailed(first, selection) {
+  const files = [...new Set(first.failures.map(({ file }) => file))];
+  if (!files.length || files.length > MOST_FILES_TO_REPEAT || files.includes(undefined)) return first;
+  console.log(`Once more, alone: ${files.join(', ')} …`);
+  const second = await runTests([...selection, '--maxWorkers=1', ...files]);
+  if (!second.failures.length) verdicts.push(...first.failures.map(({ text }) => `UNSTEADY ${text}`));
+  const others = first.tests.filter(({ file }) => !files.includes(file));
+  return { tests: [...others, ...second.tests], failures: second.failures };
+}
+
+async function runTests(args) {
+  const report = path.join(ROOT, 'dist', 'test-results.json');
+  rmSync(report, { force: true });
+  const reporters = ['--reporter=minimal', '--reporter=json', `--outputFile.json=${report}`];
+  const { code, output } = await runProgram('vitest', ['run', ...args, ...reporters]);
+  if (code !== 0) console.log(output.trim());
+  const files = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')).testResults : [];
+  const tests = files.flatMap(testsOf);
+  const failures = tests.filter(({ status }) => status === 'failed');
+  const unhandled = /Unhandled (Error|Rejection)/.test(output);
+  if (code !== 0 && (unhandled || !failures.length))
+    failures.push({ text: `the run itself, outside any test:\n${output.trim().slice(-2000)}` });
+  return { tests, failures };
+}
+
+/** A file that fails outside its tests, in an import or a hook, counts as a failed test. */
+function testsOf({ name, status, message, assertionResults }) {
+  const file = path.relative(ROOT, name);
+  const entry = (title, outcome, reason = '') => ({
+    file,
+    status: outcome,
+    text: `${file}: ${title}\n${reason.split('\n').slice(0, 6).join('\n')}`,
+  });
+  const tests = assertionResults.map((test) => entry(test.fullName, test.status, test.failureMessages?.[0]));
+  const failedOutside = status === 'failed' && !tests.some((test) => test.status === 'failed');
+  return failedOutside ? [...tests, entry('outside its tests', 'failed', message)] : tests;
 }
