@@ -81,9 +81,16 @@ export class RtmChannel extends RtmComponent<RtmChannelEvents> {
   async leave(): Promise<void> {
     const session = this.getSession(LeaveChannelError.LEAVE_CHANNEL_ERR_USER_NOT_LOGGED_IN);
     this.requireJoined(session, LeaveChannelError.LEAVE_CHANNEL_ERR_NOT_IN_CHANNEL);
-    session.requestChannelLeave(this);
     this.stopListening?.();
     this.memberCount = 0;
+    try {
+      session.requestChannelLeave(this);
+    } catch (originalError) {
+      const code = LeaveChannelError.LEAVE_CHANNEL_ERR_FAILURE;
+      this.logError(originalError);
+      this.report('ChnLeave', code);
+      throw new RtmUnexpectedError('The channel leave failure', { code, originalError });
+    }
     this.report('ChnLeave', 0);
   }
 

@@ -54,10 +54,22 @@ type Size = Pick<ImageSizes, 'width' | 'height'>;
 const measured = async (given: Size, image?: Blob): Promise<Size> =>
   image && given.width <= 0 && given.height <= 0 ? getImageNaturalSize(image).catch(() => given) : given;
 
-/** Not through an image element: a host page's policy may forbid addresses of blobs. */
+/** Through an image element only where nothing else decodes: a host page's policy may forbid addresses of blobs. */
 async function getImageNaturalSize(image: Blob): Promise<Size> {
+  if (image.type === 'image/svg+xml') return sizeInElement(image);
   const bitmap = await createImageBitmap(image);
   const { width, height } = bitmap;
   bitmap.close();
   return { width, height };
+}
+
+async function sizeInElement(image: Blob): Promise<Size> {
+  const element = new Image();
+  element.src = URL.createObjectURL(image);
+  try {
+    await element.decode();
+    return { width: element.naturalWidth, height: element.naturalHeight };
+  } finally {
+    URL.revokeObjectURL(element.src);
+  }
 }

@@ -2,7 +2,7 @@
 export interface Parameters {
   /** Pause in ms between two attempts to rebuild a lost connection. */
   RECONNECTING_AP_INTERVAL: number;
-  /** How many access points one attempt asks. There is one address, so it changes nothing today. */
+  /** How many access points one attempt asks. There is one address, so it changes nothing. */
   RECONNECTING_AP_NUM: number;
   DISABLE_MESSAGE_COMPRESSION: boolean;
 }

@@ -55,6 +55,14 @@ test('followed peers report their states, each once, also after a new connection
   expect(events[3]).toEqual({ kim2: 'OFFLINE' });
 });
 
+test('after a refusal that names nobody, nobody counts as followed', async () => {
+  service.on('UserSubscribe', ({ body }, socket) => {
+    socket.send('UserSubscribeRet', { seq: (body as UserSubscribe).seq, errors: [{ account: '', code: 4 }] });
+  });
+  await expect(client.subscribePeersOnlineStatus(['tom1'])).rejects.toThrow('Returned account is invalid');
+  expect(await client.queryPeersBySubscriptionOption('ONLINE_STATUS')).toEqual([]);
+});
+
 test('no more than 512 peers are followed; those asked for twice count twice', async () => {
   await client.subscribePeersOnlineStatus(ids(500));
   await expect(client.subscribePeersOnlineStatus(ids(13, 500))).rejects.toMatchObject({ code: 6 });

@@ -66,11 +66,7 @@ export class PeerStatuses {
     if (accounts.length + this.followed.size > RtmLimit.followedPeers)
       throw overflow('Subscribed peers overflows');
     const refused = await this.follow(session, accounts);
-    if (refused)
-      throw new RtmFailureError(
-        'Subscription failed',
-        PeerSubscriptionStatusError.PEER_SUBSCRIPTION_STATUS_ERR_FAILURE,
-      );
+    if (refused) throw failure('Subscription failed');
   }
 
   async unsubscribe(peerIds: string[]): Promise<void> {
@@ -114,6 +110,8 @@ export class PeerStatuses {
       'UserSubscribeRet',
       SUBSCRIPTION_CODES,
     );
+    // A refusal without a name could mean any of them.
+    if (errors.some(({ account }) => !account)) throw failure('Returned account is invalid');
     const refused = new Set(errors.filter(({ code }) => code !== 0).map(({ account }) => account));
     const accepted = accounts.filter((account) => !refused.has(account));
     for (const account of accepted) this.followed.set(account, { seq: 0n });
@@ -156,6 +154,9 @@ function checkPeers(peerIds: unknown, complaint: (id: unknown) => string): void 
   const wrong = peerIds.findIndex((id) => !isValidId(id));
   if (wrong >= 0) throw new RtmInvalidArgumentError(complaint(peerIds[wrong]), INVALID);
 }
+
+const failure = (text: string) =>
+  new RtmFailureError(text, PeerSubscriptionStatusError.PEER_SUBSCRIPTION_STATUS_ERR_FAILURE);
 
 const overflow = (text: string) =>
   new RtmLimitExceededError(text, PeerSubscriptionStatusError.PEER_SUBSCRIPTION_STATUS_ERR_OVERFLOW);

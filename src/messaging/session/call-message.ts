@@ -21,11 +21,13 @@ export interface CallBody {
 }
 
 export function callBody({ callId, channelId, type, extra, isAcceptAck }: CallRequest): CallBody {
-  const body: CallBody = { callId, channel: channelId };
-  if (isAcceptAck !== undefined) {
-    if (type !== 'CallAccept') throw new Error('invalid invitation type');
-    body.type = isAcceptAck ? 'ack' : 'request';
-  }
+  const hasStep = isAcceptAck !== undefined;
+  if (hasStep && type !== 'CallAccept') throw new Error('invalid invitation type');
+  const body: CallBody = {
+    callId,
+    ...(hasStep && { type: isAcceptAck ? 'ack' : 'request' }),
+    channel: channelId,
+  };
   if (extra !== undefined && (type !== 'CallAccept' || isAcceptAck === false)) body.extra = extra;
   return body;
 }

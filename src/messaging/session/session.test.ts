@@ -1,5 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { LoginError, RenewTokenError, type RtmClient, RtmSdk } from '../index';
+import {
+  JoinChannelError,
+  LeaveChannelError,
+  LoginError,
+  RenewTokenError,
+  type RtmClient,
+  RtmSdk,
+} from '../index';
 import { bothSlots, failureOf, ScriptedService, stopClock, until } from '../testing/scripted-service';
 
 let service: ScriptedService;
@@ -69,6 +76,30 @@ test('the first message may follow the answer to a join at its heels', async () 
   await channel.join();
   await until(() => heard.length > 0);
   expect(heard).toEqual(['1']);
+});
+
+test('a join that is left before its answer fails, and does not count as joined', async () => {
+  await login();
+  const channel = client.createChannel('math4');
+  const join = failureOf(channel.join());
+  client.session!.requestChannelLeave(channel);
+  expect(await join).toMatchObject({ code: JoinChannelError.JOIN_CHANNEL_ERR_ABORTED_BY_LEAVE });
+  await channel.join();
+});
+
+test('a leave that cannot be sent fails with its own code, and is reported', async () => {
+  await login();
+  const channel = await joined();
+  const originalError = new Error('broken socket');
+  vi.spyOn(client.session!.getLoginSockets()[0]!, 'sendPacket').mockImplementationOnce(() => {
+    throw originalError;
+  });
+  const code = LeaveChannelError.LEAVE_CHANNEL_ERR_FAILURE;
+  await expect(channel.leave()).rejects.toMatchObject({ name: 'RtmUnexpectedError', code, originalError });
+  await vi.waitUntil(
+    () => service.reports.some(({ name, fields }) => name === 'ChnLeave' && fields.errCode === code),
+    { timeout: 15_000 },
+  );
 });
 
 test('what comes on both sockets is delivered once, however far one lags behind', async () => {

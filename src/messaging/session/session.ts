@@ -240,6 +240,11 @@ export class Session extends RtmComponent<SessionEvents> {
   }
 
   private onJoinAnswer(channel: NamedChannel, code: number | undefined): void {
+    if (code === undefined)
+      throw new RtmFailureError(
+        ['The channel %s was left while it was being joined', channel.channelId],
+        JoinChannelError.JOIN_CHANNEL_ERR_ABORTED_BY_LEAVE,
+      );
     if (code)
       throw new RtmFailureError(['Channel join failure. The response code is %d', code], {
         code: JoinChannelError.JOIN_CHANNEL_ERR_FAILURE,

@@ -43,6 +43,17 @@ test('a burst is applied in one run, doubles and old ones dropped', async () => 
   expect(room.syncSequence).not.toHaveBeenCalled();
 });
 
+test('the place in the sequence can be set from outside', async () => {
+  await room.join(10);
+  room.data.setLatestSeqId(20);
+  expect(room.data.missingSeqId).toBe(true);
+  room.data.setCurrentSeqId(12);
+  expect(room.events).toEqual([['seqIdChanged', { curSeqId: 12, latestSeqId: 20 }]]);
+  for (const n of [12, 13]) room.push(numbered(n));
+  await wait(500);
+  expect(applied()).toEqual(['n13']);
+});
+
 test('what a late snapshot undid is fetched again', async () => {
   room.enter();
   let answer: (snapshot: ReturnType<typeof snapshotAt>) => void = () => {};

@@ -67,6 +67,15 @@ export class EduDataController extends RoomModel {
     super.setLocalData(entry);
   }
 
+  /** The next run goes on after this number; waiting entries up to it are dropped. */
+  setCurrentSeqId(seqId: number): void {
+    this.buffer.setCurrent(seqId);
+  }
+
+  setLatestSeqId(seqId: number): void {
+    this.buffer.setLatest(seqId);
+  }
+
   appendBuffer(entry: RoomEntry): void {
     EduLogger.info('Raw ChannelMessage, buffer ### ', EduLogger.textOf(entry));
     this.buffer.append(entry);

@@ -31,6 +31,14 @@ export class RoomModel extends LocalPresence {
     return userUuid !== undefined && this.users.has(userUuid);
   }
 
+  userIsOffline(user: EduUserData): boolean {
+    return !isOnline(user);
+  }
+
+  streamIsOffline(stream: EduStreamData): boolean {
+    return !isOnline(stream);
+  }
+
   updateUserList(online: EduUserData[], offline: EduUserData[], change: Change): void {
     this.log('before', change, 'updateUserList', { online, offline });
     this.addUserList(online, change);
@@ -40,8 +48,8 @@ export class RoomModel extends LocalPresence {
 
   addUserList(entries: EduUserData[], change: Change): void {
     for (const entry of entries) {
-      if (isOnline(entry)) this.putUser(entry, change);
-      else this.dropUser(entry, change);
+      if (this.userIsOffline(entry)) this.dropUser(entry, change);
+      else this.putUser(entry, change);
     }
   }
 
@@ -76,8 +84,8 @@ export class RoomModel extends LocalPresence {
     for (const entry of entries) {
       const { userUuid } = entry.stream.userInfo;
       if (!this.isListed(userUuid) && !this.isLocalUser(userUuid)) continue;
-      if (isOnline(entry)) this.putStream(entry, change);
-      else this.dropStream(entry, change, 'addStreams');
+      if (this.streamIsOffline(entry)) this.dropStream(entry, change, 'addStreams');
+      else this.putStream(entry, change);
     }
   }
 

@@ -180,6 +180,7 @@ export class RtmWrapper extends Emitter<RtmWrapperEvents> {
       channel.removeAllListeners();
     }
     this.channels.clear();
+    EduLogger.info('[rtmWrapper] removeAllListeners');
     this.currentClient?.removeAllListeners();
     this.currentClient = undefined;
     EduLogger.info('[rtmWrapper] self removeAllListeners');

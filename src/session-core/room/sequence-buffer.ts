@@ -50,7 +50,7 @@ export class SequenceBuffer {
     }
     if (entry.cmd === initState) this.snapshot = { ...entry, final };
     else this.entries.set(entry.seqId, entry);
-    this.latest = Math.max(this.latest, entry.seqId);
+    this.setLatest(Math.max(this.latest, entry.seqId));
     this.changed();
   }
 
@@ -74,6 +74,11 @@ export class SequenceBuffer {
     this.latest = Math.max(this.latest, seqId);
     EduLogger.info('[seqId] setCurrentSeqId, curSeqId: ', seqId, ' latestSeqId: ', this.latest);
     this.changed();
+  }
+
+  setLatest(seqId: number): void {
+    this.latest = seqId;
+    EduLogger.info('[seqId] setLatestSeqId ', seqId);
   }
 
   private waiting(): RoomEntry[] {

@@ -21,7 +21,7 @@ type StreamSwitch = boolean | number;
 
 /** What the local user does to its room. Most changes show only when the service tells everybody. */
 export class EduUserService {
-  constructor(private readonly roomManager: EduClassroomManager) {}
+  constructor(readonly roomManager: EduClassroomManager) {}
 
   get roomUuid(): string {
     return this.roomManager.roomUuid;
