@@ -37,7 +37,10 @@ export interface RequestFrame {
 export interface AnswerFrame {
   _id: string;
   _result: 'success' | 'failed';
-  /** Of a refusal: `code`, a `ServerErrorCode`, and `reason`. */
+  /**
+   * Of a refusal: `code`, a `ServerErrorCode`, and `reason`. A JOIN refused with
+   * ERR_JOIN_BY_MULTI_IP also has `option`: `uni_lbs_ip` and `gateway_ip` of the way to take instead.
+   */
   _message: Record<string, unknown>;
 }
 export interface OneWayFrame {

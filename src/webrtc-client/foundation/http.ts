@@ -36,10 +36,11 @@ async function send(url: string, body: BodyInit | undefined, config: PostConfig)
 
 /**
  * Posts `data` as JSON and gives the answer's content, whatever it says: callers judge it. Never
- * repeats a request. The answer's type is the caller's word for what the service promises.
+ * repeats a request. The answer's type is the caller's word for what the service promises. With
+ * `binary`, `data` goes out as it is.
  */
-export const postJson = <Answer>(url: string, config: PostConfig): Promise<Answer> =>
-  send(url, JSON.stringify(config.data), config) as Promise<Answer>;
+export const postJson = <Answer>(url: string, config: PostConfig, binary = false): Promise<Answer> =>
+  send(url, binary ? (config.data as BodyInit) : JSON.stringify(config.data), config) as Promise<Answer>;
 
 /** Posts bytes as they are. */
 export async function postBinary(
@@ -47,5 +48,5 @@ export async function postBinary(
   config: PostConfig & { data: Blob | BufferSource },
 ): Promise<void> {
   const headers = { 'Content-Type': 'application/octet-stream', ...config.headers };
-  await send(url, config.data as BodyInit, { ...config, headers, responseType: 'text' });
+  await postJson(url, { ...config, headers, responseType: 'text' }, true);
 }

@@ -110,12 +110,11 @@ export class RemoteTrackSubscriber
   protected createPC(): SubscribePeerConnection {
     const pc = new SubscribePeerConnection({ turnServer: this.joinInfo.turnServer });
     const tell = (event: FirstFrame, extra?: ReportFields) => () => this.reportFirst(pc.ID, event, extra);
-    const filter = pc._statsFilter;
-    filter.onFirstAudioReceived = tell('FIRST_AUDIO_RECEIVED');
-    filter.onFirstVideoReceived = tell('FIRST_VIDEO_RECEIVED');
-    filter.onFirstVideoDecoded = (videowidth, videoheight) =>
+    pc.onFirstAudioReceived = tell('FIRST_AUDIO_RECEIVED');
+    pc.onFirstVideoReceived = tell('FIRST_VIDEO_RECEIVED');
+    pc.onFirstVideoDecoded = (videowidth, videoheight) =>
       this.reportFirst(pc.ID, 'FIRST_VIDEO_DECODE', { videowidth, videoheight });
-    filter.onFirstAudioDecoded = () => {
+    pc.onFirstAudioDecoded = () => {
       this.user.audioTrack?.emit(RemoteTrackEvent.FIRST_FRAME_DECODED);
       this.reportFirst(pc.ID, 'FIRST_AUDIO_DECODE');
     };

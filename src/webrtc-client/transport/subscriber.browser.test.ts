@@ -41,6 +41,7 @@ test('a kind that is wanted later was there all the time', async () => {
   await subscriber.setSubscribeOptions({ audio: true, video: true });
   const first = user._audioTrack;
   expect(first?.getMediaStreamTrack(true).readyState).toBe('live');
+  await new Promise<void>((resolve) => first?.once('first-frame-decoded', resolve));
   await subscriber.setSubscribeOptions({ audio: false, video: true });
   expect(user._audioTrack).toBeUndefined();
   await subscriber.setSubscribeOptions({ audio: true, video: true });

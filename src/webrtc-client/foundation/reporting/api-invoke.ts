@@ -16,8 +16,11 @@ const MAX_WAITING = 1000;
 
 export const ApiTag = { TRACER: 'tracer' } as const;
 
+/** A listed name, or class and method of a decorated operation. */
+type OperationName = ApiName | `${string}.${string}`;
+
 export interface ApiInvokeRequest {
-  name: ApiName;
+  name: OperationName;
   /** The arguments, with null in the place of every token, password and secret. */
   options?: unknown;
   tag?: string;
@@ -28,8 +31,28 @@ export interface ApiInvokeRequest {
 
 /** One of the two is called, once. */
 export interface ApiInvokeHandle {
-  onSuccess<T = void>(result?: T): T;
+  /** Gives the result back; a throttled call gives nothing. */
+  onSuccess<T = void>(result?: T): T | undefined;
   onError(error: unknown): void;
+}
+
+/** Does the work and tells the call how it ended; of a promise, when it settles. */
+export function answerWith<T>(call: ApiInvokeHandle, work: () => T | Promise<T>): T | Promise<T> {
+  const succeed = (value: T): T => {
+    call.onSuccess(value);
+    return value;
+  };
+  const fail = (error: unknown): never => {
+    call.onError(error);
+    throw error;
+  };
+  let result: T | Promise<T>;
+  try {
+    result = work();
+  } catch (error) {
+    return fail(error);
+  }
+  return result instanceof Promise ? result.then(succeed, fail) : succeed(result);
 }
 
 interface Outcome {
@@ -41,9 +64,11 @@ export interface ApiInvokeRecord extends Outcome {
   tag?: string;
   invokeId: number;
   sid: string | null;
-  name: ApiName;
+  name: OperationName;
   apiInvokeTime: number;
   options?: unknown;
+  /** Only a plug-in's records have them. */
+  states?: unknown;
   lts?: number;
 }
 
@@ -66,6 +91,7 @@ const payloadOf = (record: ApiInvokeRecord, lts: number, { info, startTime }: Re
   execElapse: lts - record.apiInvokeTime,
   apiName: record.name,
   options: json(redact(record.options)),
+  execStates: json(redact(record.states)),
   execResult: json(redact(record.result)),
   errorCode: json(record.error),
 });
@@ -136,9 +162,9 @@ export class ApiInvokeReports {
       else step(value);
     };
     return {
-      onSuccess<T>(result?: T): T {
+      onSuccess<T>(result?: T): T | undefined {
         settle(call.succeed, 'Success', { success: true, ...(reportResult && { result }) });
-        return result as T;
+        return throttleMs ? undefined : result;
       },
       onError: (error) => settle(call.fail, 'Error', error),
     };

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SdkParameters } from '../parameters';
 import { scriptHttp, type SentRequest } from '../testing/scripted-http';
 import { ApiName } from './api-names';
+import { reportApiInvokeDecorator } from './decorator';
 import { SdkEventReporter } from './event-reporter';
 import { logger, LogLevel } from './logger';
 import type { ReportItem } from './report-items';
@@ -162,6 +163,28 @@ test('throttled calls leave one record, and unwanted tags none', async () => {
       .flatMap(itemsOf)
       .map(({ data }) => data.options),
   ).toEqual(['[3]']);
+});
+
+test('a decorated method is reported under its owner, with its outcome and without its secret', async () => {
+  const sent = scriptHttp(() => ({}));
+  reporter.sessionInit('s', SESSION);
+  const decorate = reportApiInvokeDecorator({ report: reporter, options: ([mode]) => [mode] });
+  class Safe {
+    readonly _sessionId = 's';
+    lock = decorate((mode: string, secret: string) => mode + secret, { name: 'lock' });
+    open = decorate(() => Promise.reject(new Error('stuck')), { name: 'open' });
+  }
+  const client = new Safe();
+  reporter.clientList.push(client);
+  expect(client.lock('aes', '1234')).toBe('aes1234');
+  await expect(new Safe().open()).rejects.toThrow('stuck');
+  await vi.advanceTimersByTimeAsync(7000);
+  const records = sent.slice(1).flatMap(itemsOf);
+  expect(records).toMatchObject([
+    { data: { apiName: 'Client.lock', success: true, options: '["aes"]' } },
+    { data: { apiName: 'Safe.open', success: false, errorCode: '"Error: stuck"' } },
+  ]);
+  expect(JSON.stringify(records)).not.toContain('1234');
 });
 
 test('custom reports are limited to so many in 5 s, and tell their failure', async () => {

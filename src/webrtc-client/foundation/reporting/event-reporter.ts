@@ -3,6 +3,7 @@ import type { CustomReport } from '../checks';
 import { SdkParameters } from '../parameters';
 import { VERSION } from '../version';
 import {
+  answerWith,
   type ApiInvokeHandle,
   ApiInvokeReports,
   type ApiInvokeRecord,
@@ -376,18 +377,5 @@ export function reportedCall<T>(
   work: () => T | Promise<T>,
   throttleMs?: number,
 ): T | Promise<T> {
-  const call = reporter.reportApiInvoke(sid, request, throttleMs);
-  const fail = (error: unknown): never => {
-    call.onError(error);
-    throw error;
-  };
-  let result: T | Promise<T>;
-  try {
-    result = work();
-  } catch (error) {
-    return fail(error);
-  }
-  return result instanceof Promise
-    ? result.then((value) => call.onSuccess(value), fail)
-    : call.onSuccess(result);
+  return answerWith(reporter.reportApiInvoke(sid, request, throttleMs), work);
 }

@@ -47,7 +47,7 @@ const SUB_AREAS: Partial<Record<AreaName, AreaName[]>> = {
   AFRICA: [],
 };
 
-/** Hosts by area, read when asked. So far one group of hosts serves them all. */
+/** Hosts by area, read when asked. One group of hosts serves them all. */
 const AREA_SERVERS = Object.fromEntries(AREA_NAMES.map((area) => [area, serviceHosts])) as Record<
   AreaName,
   () => ServiceHosts

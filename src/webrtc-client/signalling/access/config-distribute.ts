@@ -149,7 +149,8 @@ export class ConfigDistribute extends SdkEventEmitter<ConfigDistributeEvents> {
     return limit && { ...limit.low_stream_uplink };
   }
 
-  private handleBitrateLimit(limit: BitrateLimit): void {
+  /** Tells a limit that is complete and new. */
+  handleBitrateLimit(limit: BitrateLimit): void {
     if (isComplete(limit) && limit.id !== this.getBitrateLimit()?.id)
       this.emit('update_bitrate_limit', limit);
   }

@@ -111,6 +111,12 @@ describe('GatewayClient', () => {
     expect(joinInfo.turnServer.serversFromGateway).toMatchObject([relay]);
   });
 
+  it('takes a proxy without a port for no relay', async () => {
+    const joinInfo = { ...joinAs(1, 'gate.example:443'), proxyServer: 'proxy.example' };
+    await joined(joinInfo);
+    expect(joinInfo.turnServer.serversFromGateway).toEqual([]);
+  });
+
   it('ends a publish whose answer came after its connection was closed', async () => {
     const { gateway } = await joined();
     const connection = new StagedConnection(1);

@@ -26,7 +26,13 @@ import {
 import { reporter } from '../../foundation/reporting/event-reporter';
 import { reportCodeOf, reportJoin, reportQuit } from './channel-reports';
 import { ChannelWatch } from './channel-watch';
-import { joinMessage, rejoinMessage, type ClientTraits, type JoinMessage } from './gateway-messages';
+import {
+  joinMessage,
+  rejoinMessage,
+  type ClientTraits,
+  type JoinMessage,
+  type RejoinMessage,
+} from './gateway-messages';
 import { GatewaySignal, type MultiIpOption } from './gateway-signal';
 import { releaseUid, takeUid } from './joined-uids';
 import { Negotiation } from './negotiation';
@@ -206,6 +212,20 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements Gat
     return { ...info };
   }
 
+  getJoinMessage(): JoinMessage {
+    const { joinInfo, key, role, signal, spec } = this;
+    if (!joinInfo || !key) throw noJoinInfo('generate join message');
+    const { mode, codec } = spec;
+    const hasChangedGateway = this.hasChangeBGPAddress;
+    const urlIndex = signal.currentURLIndex;
+    return joinMessage(joinInfo, { mode, codec, key, role, hasChangedGateway, urlIndex });
+  }
+
+  getRejoinMessage(): RejoinMessage {
+    if (!this.joinInfo) throw noJoinInfo('generate rejoin message');
+    return rejoinMessage(this.joinInfo);
+  }
+
   private async sayGoodBye(): Promise<void> {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const patience = new Promise<void>((resolve) => (timer = setTimeout(resolve, LEAVE_TIMEOUT)));
@@ -267,10 +287,7 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements Gat
   private handleQuestions(): void {
     const { signal } = this;
     signal.on('request_join_info', (answer) => answer(this.getJoinMessage()));
-    signal.on('req_rejoin_info', (answer) => {
-      if (!this.joinInfo) throw noJoinInfo('generate rejoin message');
-      answer(rejoinMessage(this.joinInfo));
-    });
+    signal.on('req_rejoin_info', (answer) => answer(this.getRejoinMessage()));
     signal.on('request_recover', (option, answer, fail) => void this.recover(option).then(answer, fail));
     signal.on('is_p2p_dis', (answer) =>
       answer(safeEmitAsInvoker<GatewayEvents, 'is-p2p-dis'>(this, 'is-p2p-dis') ?? true),
@@ -280,15 +297,6 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements Gat
       this.emit('dis-p2p');
     });
     signal.on('need-sid', () => this.emit('need-sid'));
-  }
-
-  private getJoinMessage(): JoinMessage {
-    const { joinInfo, key, role, signal, spec } = this;
-    if (!joinInfo || !key) throw noJoinInfo('generate join message');
-    const { mode, codec } = spec;
-    const hasChangedGateway = this.hasChangeBGPAddress;
-    const urlIndex = signal.currentURLIndex;
-    return joinMessage(joinInfo, { mode, codec, key, role, hasChangedGateway, urlIndex });
   }
 
   private async recover(option?: MultiIpOption): Promise<string[]> {
@@ -347,9 +355,11 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements Gat
   private updateTurnConfigFromSignal(): void {
     const { joinInfo, signal } = this;
     if (!joinInfo) return;
-    const { turnServer, cloudProxyServer, uid, token } = joinInfo;
-    const isWanted = cloudProxyServer === 'disabled' && turnServer.mode !== 'off' && signal.url;
-    turnServer.serversFromGateway = isWanted ? [relayOf(isWanted, String(uid), token)] : [];
+    const { turnServer, cloudProxyServer, proxyServer, uid, token } = joinInfo;
+    const url = cloudProxyServer === 'disabled' && turnServer.mode !== 'off' && signal.url;
+    // The address of a proxy that names no port says nothing about a relay.
+    const isKnown = url && (!proxyServer || /:\d+$/.test(proxyServer));
+    turnServer.serversFromGateway = isKnown ? [relayOf(url, String(uid), token)] : [];
   }
 }
 

@@ -115,6 +115,28 @@ describe('GatewaySignal', () => {
     expect(ScriptedSocket.newest.url).toBe(url);
   });
 
+  it('asks for new gateways with the addresses that a refusal offers', async () => {
+    const { signal } = createSignal({ isMediaGone: true });
+    const asked = signal.waitMessage('request_recover');
+    void signal.init(['ws://one/', 'ws://two/']);
+    ScriptedSocket.newest.open();
+    const option = { uni_lbs_ip: '192.0.2.1', gateway_ip: '192.0.2.2' };
+    const _id = ScriptedSocket.newest.requests('JOIN')[0]?._id;
+    const result = signal.waitMessage(`res-@${_id}`);
+    ScriptedSocket.newest.receive({ _id, _result: 'failed', _message: { code: 2004, option } });
+    await pass(500);
+    expect(ScriptedSocket.newest.url).toBe('ws://new/');
+    expect([await result, await asked]).toEqual(['failed', option]);
+  });
+
+  it('waits for the push that passes the test, and for no more', async () => {
+    const { signal } = await seated();
+    const muted = signal.waitMessage('MUTE_AUDIO', ({ uid }) => uid === 4);
+    for (const uid of [3, 4]) ScriptedSocket.newest.push('MUTE_AUDIO', { uid });
+    expect(await muted).toEqual({ uid: 4 });
+    expect(signal.getListeners('MUTE_AUDIO')).toEqual([]);
+  });
+
   it('moves on from a gateway that never answers a JOIN', async () => {
     void createSignal({ isMediaGone: true }).signal.init(['ws://one/', 'ws://two/']);
     ScriptedSocket.newest.open();

@@ -57,10 +57,10 @@ interface OwnEvents {
   request_success: [];
 }
 
-/** Each push is told under its own name. */
+/** Each push is told under its own name, each answer under the id of its request. */
 export type SignalEvents = OwnEvents & {
   [K in ServerPushType]: [message: ServerPushes[K]];
-};
+} & Record<`res-@${string}`, [result: AnswerFrame['_result'], message: AnswerFrame['_message']]>;
 
 export interface SignalSpec {
   clientId: string;
@@ -71,8 +71,15 @@ export interface SignalSpec {
 
 const BANS: Record<number, DisconnectedReason> = { 14: 'UID_BANNED', 15: 'IP_BANNED', 16: 'CHANNEL_BANNED' };
 
-const isRefusedAs = (error: unknown, code: ServerErrorCode): boolean =>
+const isRefusedAs = (error: unknown, code: ServerErrorCode): error is OrvanaRTCError =>
   hasCode(error, ErrorCode.UNEXPECTED_RESPONSE) && error.data?.code === code;
+
+/** The other addresses that a refusing gateway offers, if it does. */
+function multiIpOptionOf(error: unknown): MultiIpOption | undefined {
+  if (!isRefusedAs(error, ServerErrorCode.ERR_JOIN_BY_MULTI_IP)) return undefined;
+  const { uni_lbs_ip, gateway_ip } = (error.data?.option ?? {}) as MultiIpOption;
+  return gateway_ip ? { uni_lbs_ip, gateway_ip } : undefined;
+}
 
 /**
  * Talks with the gateway: requests and their answers, pushes, uploads. Each time the socket opens
@@ -171,6 +178,21 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     return this.requests.send(type, message as Record<string, unknown>) as Promise<Answer>;
   }
 
+  /** Resolves with what the next such event tells; with `test`, the next one that passes it. */
+  waitMessage<K extends keyof SignalEvents>(
+    event: K,
+    test: (message: SignalEvents[K][0]) => boolean = () => true,
+  ): Promise<SignalEvents[K][0]> {
+    return new Promise((resolve) => {
+      const listener = (...args: SignalEvents[K]) => {
+        if (!test(args[0])) return;
+        this.off(event, listener);
+        resolve(args[0]);
+      };
+      this.on(event, listener);
+    });
+  }
+
   /** A frame without an answer. Throws when the socket isn't open. */
   send(type: OneWayType, message: Record<string, unknown>): void {
     this.websocket.sendMessage({ _type: type, _message: message });
@@ -254,8 +276,13 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     const frame = parseFrame(data);
     if (!frame) return;
     this.lastMsgTime = Date.now();
-    if (Object.hasOwn(frame, '_id')) this.requests.settle(frame as AnswerFrame);
+    if (Object.hasOwn(frame, '_id')) this.onAnswer(frame as AnswerFrame);
     else if (isPush(frame)) this.tellPush(frame._type, frame._message);
+  }
+
+  private onAnswer(frame: AnswerFrame): void {
+    this.requests.settle(frame);
+    this.emit(`res-@${frame._id}`, frame._result, frame._message);
   }
 
   private readonly handleBan = ({ error_code }: { error_code: number }): void => {
@@ -297,6 +324,11 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     if (isRefusedAs(error, ServerErrorCode.ERR_NO_AUTHORIZED)) {
       logger.warning(`${tag} reconnect no authorized, recover`);
       return this.reconnect('recover', 'SERVER_ERROR');
+    }
+    const option = multiIpOptionOf(error);
+    if (option) {
+      this.multiIpOption = option;
+      return this.reconnect('recover', 'MULTI_IP');
     }
     logger.error(`${tag} join gateway request failed`, errorText(error));
     if (this.spec.forceWaitGatewayResponse) return this.reconnect('tryNext', 'SERVER_ERROR');

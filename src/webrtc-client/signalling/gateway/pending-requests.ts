@@ -50,8 +50,10 @@ export class PendingRequests {
     if (!request) return;
     this.listeners.onAnswer();
     if (_result === 'success') return request.resolve(_message);
-    const { code, reason } = (_message ?? {}) as { code?: number; reason?: string };
-    request.reject(new OrvanaRTCError(ErrorCode.UNEXPECTED_RESPONSE, reason, { code }));
+    const { code, reason, option } = (_message ?? {}) as { code?: number; reason?: string; option?: object };
+    request.reject(
+      new OrvanaRTCError(ErrorCode.UNEXPECTED_RESPONSE, reason, { code, ...(option && { option }) }),
+    );
   }
 
   /** The socket is gone: no answer will come. */

@@ -5,9 +5,18 @@ import { kindOf, PeerConnectionWrapper } from './peer-connection';
 /** Receives one audio and one video track. */
 export class SubscribePeerConnection extends PeerConnectionWrapper {
   onTrack?: (track: MediaStreamTrack, stream?: MediaStream) => void;
+  onFirstAudioReceived?: () => void;
+  onFirstAudioDecoded?: () => void;
+  onFirstVideoReceived?: () => void;
+  onFirstVideoDecoded?: (width: number, height: number) => void;
 
   constructor(spec: PeerConnectionSpec) {
     super(spec);
+    const filter = this._statsFilter;
+    filter.onFirstAudioReceived = () => this.onFirstAudioReceived?.();
+    filter.onFirstAudioDecoded = () => this.onFirstAudioDecoded?.();
+    filter.onFirstVideoReceived = () => this.onFirstVideoReceived?.();
+    filter.onFirstVideoDecoded = (width, height) => this.onFirstVideoDecoded?.(width, height);
     if (CapabilityFlags.supportUnifiedPlan)
       for (const kind of ['audio', 'video']) this.pc.addTransceiver(kind, { direction: 'recvonly' });
     else this.offerOptions = { offerToReceiveAudio: true, offerToReceiveVideo: true };

@@ -78,11 +78,13 @@ export class StatsCollector implements StatsCollectorFace {
   }
 
   addLocalConnection(connection: LocalConnection): void {
+    if (this.localConnectionsMap.has(connection.connectionId)) return;
     this.localConnectionsMap.set(connection.connectionId, { connection });
     this.run();
   }
 
   addRemoteConnection(connection: RemoteConnection): void {
+    if (this.remoteConnectionsMap.has(connection.connectionId)) return;
     this.remoteConnectionsMap.set(connection.connectionId, { connection });
     this.run();
   }
