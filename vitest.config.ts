@@ -20,6 +20,9 @@ export default defineConfig({
   optimizeDeps: { force: true, entries: ['index.html', 'src/**/*.{ts,tsx}'] },
   test: {
     pool: 'threads',
+    ...TIMEOUTS,
+    expect: { poll: PATIENCE },
+    setupFiles: ['tools/patience.ts'],
     // Only a test that fails shows its log.
     silent: 'passed-only',
     projects: [
@@ -28,7 +31,6 @@ export default defineConfig({
         test: {
           name: 'node',
           environment: 'node',
-          ...TIMEOUTS,
           include: units.map((folder) => `${folder}/*.test.ts`),
           exclude: ['**/*.browser.test.ts'],
         },
@@ -46,7 +48,6 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'browser',
-          expect: { poll: PATIENCE },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -64,10 +65,8 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'class',
-          expect: { poll: PATIENCE },
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          ...TIMEOUTS,
         },
       },
     ],

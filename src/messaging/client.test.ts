@@ -27,7 +27,7 @@ test('two people talk in a channel of any name, also after a cut', async () => {
   await control('drop', { service: 'rtm', room, user: 'x', hold: 200 });
   await expect.poll(() => amy.states.at(-1)).toBe('RECONNECTING INTERRUPTED');
   const late = amy.channel.sendMessage({ text: 'written while cut off' });
-  await expect.poll(() => amy.states.at(-1), { timeout: 5000 }).toBe('CONNECTED LOGIN_SUCCESS');
+  await expect.poll(() => amy.states.at(-1)).toBe('CONNECTED LOGIN_SUCCESS');
   await late;
   await tom.channel.sendMessage({ text: 'welcome back' });
   await expect.poll(() => amy.heard.at(-1)).toBe('tom1: welcome back');

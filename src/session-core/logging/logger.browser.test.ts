@@ -20,7 +20,7 @@ test('every console line is kept once, without its secrets, and taken out once',
   console.log('a', ['b', 'c']);
   console.warn(Symbol('odd'), Object.create(null));
   EduLogger.info('joined ', { rtcToken: 's3cret' }, '{"userToken":"s3cret"}');
-  await vi.waitFor(async () => expect(await kept()).toHaveLength(3), 5000);
+  await vi.waitFor(async () => expect(await kept()).toHaveLength(3));
 
   const [list, odd, line] = await kept();
   expect([list, odd]).toEqual(['["abc"]', '["Symbol(odd)[object Object]"]']);

@@ -24,7 +24,7 @@ async function publish(...tracks: LocalTrack[]) {
 /** Passes when more of the kind arrives. */
 async function expectFlow(receiver: Receiver, kind: 'audio' | 'video'): Promise<void> {
   const before = await received(receiver.peer, kind);
-  await expect.poll(() => received(receiver.peer, kind), { timeout: 5000 }).toBeGreaterThan(before);
+  await expect.poll(() => received(receiver.peer, kind)).toBeGreaterThan(before);
 }
 
 afterEach(async () => {
@@ -176,7 +176,7 @@ test('a wide picture stays wide in the low stream', async () => {
   const publisher = makePublisher(true);
   await publisher.addTracks([new LocalVideoTrack(picture)]);
   const settings = () => publisher.videoTrack?.getMediaStreamTrack(true).getSettings();
-  await expect.poll(settings, { timeout: 5000 }).toMatchObject({ width: 160, height: 90 });
+  await expect.poll(settings).toMatchObject({ width: 160, height: 90 });
 });
 
 test('where the browser can reduce the picture itself, the low stream takes no canvas', async () => {

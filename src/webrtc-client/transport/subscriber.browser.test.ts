@@ -29,7 +29,7 @@ async function expectPicture(track: MediaStreamTrack | undefined): Promise<void>
   await video.play();
   const shown = () => video.getVideoPlaybackQuality().totalVideoFrames;
   const before = shown();
-  await expect.poll(shown, { timeout: 5000 }).toBeGreaterThan(before + 2);
+  await expect.poll(shown).toBeGreaterThan(before + 2);
 }
 
 test('a kind that is wanted later was there all the time', async () => {
@@ -83,10 +83,10 @@ test('the statistics tell what arrives', async () => {
   await subscriber.startP2PConnection();
   const { connectionId } = subscriber;
   await expect
-    .poll(() => collector.getRemoteVideoTrackStats(connectionId), { timeout: 8000 })
+    .poll(() => collector.getRemoteVideoTrackStats(connectionId))
     .toMatchObject({ codecType: 'VP8', receiveResolutionWidth: 640, receiveResolutionHeight: 480 });
   await expect
-    .poll(() => collector.getRemoteVideoTrackStats(connectionId).decodeFrameRate, { timeout: 8000 })
+    .poll(() => collector.getRemoteVideoTrackStats(connectionId).decodeFrameRate)
     .toBeGreaterThan(5);
   expect(collector.getRemoteAudioTrackStats(connectionId)).toMatchObject({ codecType: 'opus' });
   expect(collector.getRTCStats().RecvBitrate).toBeGreaterThan(0);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { createElement } from 'react';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { ApplianceNames, DeviceType, RenderEngine, ShapeType, ViewVisionMode } from '../contract';
@@ -108,10 +108,10 @@ describe('the canvas', () => {
     for (const [name, change] of Object.entries(steps)) {
       await change();
       // Whoever moves something sees it where it belongs at once; sharp tiles may take their time.
-      const timeout = name.startsWith('with ') ? 0 : 2000;
+      const patience = name.startsWith('with ') ? { timeout: 0 } : {};
       for (let frame = 0; frame < 3; frame++) await nextFrame();
       await vi.waitFor(() => expect({ [name]: differences() }).toEqual({ [name]: 0 }), {
-        timeout,
+        ...patience,
         interval: 20,
       });
     }
@@ -169,9 +169,9 @@ describe('the canvas', () => {
         mobile: false,
       });
     await vi.waitFor(() => expect(shownPicture(element).width).toBe(800));
+    onTestFinished(() => look(1));
     await look(2);
     await vi.waitFor(() => expect([shownPicture(element).width, differences()]).toEqual([1600, 0]));
-    await look(1);
   });
 
   it('has ink under the pen in the next frame', async () => {
@@ -271,8 +271,8 @@ it('pictures that fail to load at first come later', async () => {
     const { data, width, height } = shownPicture(element);
     return Array.from(data.slice((width * height + width) * 2, (width * height + width) * 2 + 4));
   };
-  await vi.waitFor(() => expect(element.querySelector('img')?.naturalWidth).toBe(300), 3000);
-  await vi.waitFor(() => expect(colorInTheMiddle()).toEqual([0, 0, 0, 255]), 3000);
+  await vi.waitFor(() => expect(element.querySelector('img')?.naturalWidth).toBe(300));
+  await vi.waitFor(() => expect(colorInTheMiddle()).toEqual([0, 0, 0, 255]));
 });
 
 it('hits what lies under the pointer, topmost first', () => {

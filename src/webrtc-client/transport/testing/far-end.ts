@@ -48,7 +48,7 @@ export const makeUser = (): RemoteUserFace => ({
 async function answerTo(peer: RTCPeerConnection, sdp: string): Promise<string> {
   await peer.setRemoteDescription({ type: 'offer', sdp });
   await peer.setLocalDescription();
-  await vi.waitUntil(() => peer.iceGatheringState === 'complete', { timeout: 5000, interval: 10 });
+  await vi.waitUntil(() => peer.iceGatheringState === 'complete', { interval: 10 });
   return peer.localDescription?.sdp ?? '';
 }
 

@@ -70,7 +70,7 @@ describe('a live room', () => {
     const onReconnected = vi.fn<Heard<'onReconnected'>>();
     await join('ann', { onReconnected });
     await stage('push', { user: 'ann', message: { t: 'scopes', slices: [{}] } });
-    await vi.waitFor(() => expect(onReconnected).toHaveBeenCalledOnce(), 5000);
+    await vi.waitFor(() => expect(onReconnected).toHaveBeenCalledOnce());
   });
 
   it('shows the same board to everybody, also to who joins later', async () => {
