@@ -1,6 +1,6 @@
-import type { BezierCurveRecord } from '../src/whiteboard/contract';
 import { Image, writeSnapshot, type GeneratedAction } from '../src/whiteboard/sync/engine';
 import library, { type ApplianceManager } from '../src/whiteboard/sync/model';
+import type { BezierCurveRecord } from '../src/whiteboard/sync/model/components/bezier-curve';
 import type { BoardFrame } from '../src/wire/board';
 import type { Row } from './row';
 

@@ -1,5 +1,5 @@
-import { ApplianceNames } from '../../src/whiteboard/contract';
 import { LocalBoard } from '../../src/whiteboard/display/testing/local-board';
+import { ApplianceNames } from '../../src/whiteboard/sync/model/appliances/appliance-names';
 import { PlainPage } from './plain-page';
 import { makeStrokes, type Stroke } from './strokes';
 

@@ -1,4 +1,5 @@
-import type { BezierCurveRecord, Point } from '../../src/whiteboard/contract';
+import type { Point } from '../../src/whiteboard/primitives';
+import type { BezierCurveRecord } from '../../src/whiteboard/sync/model/components/bezier-curve';
 
 /** Each stroke has 60 points in scene units, the last of three joined to each curve, and goes its own way. */
 const CURVES = 9;

@@ -1,6 +1,5 @@
 import { redact } from '../base/redact';
-import { ApplianceNames } from '../whiteboard/contract/enums';
-import type { Room } from '../whiteboard/contract/displayer';
+import { ApplianceNames, type Room } from '../whiteboard/types';
 
 /** Screens speak of tools, the whiteboard of appliances; an appliance's own name stands for itself. */
 export const toolToApplianceMap: Partial<Record<string, ApplianceNames>> = {

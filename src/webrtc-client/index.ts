@@ -14,10 +14,17 @@
 export { OrvanaRTC, type OrvanaRTCFactory } from './client/factory';
 export { ErrorCode, OrvanaRTCError } from './foundation';
 
+export type { ClientEvents } from './client/client-events';
 export type { ClientConfig } from './client/config';
 export type { OrvanaRTCClient } from './client/orvana-rtc-client';
 export type { RemoteUser } from './client/remote-user';
 export type { CustomAudioConfig, CustomVideoConfig, ScreenVideoConfig } from './client/track-factory';
+export type {
+  ClientRole,
+  ClientRoleOptions,
+  DisconnectedReason,
+  GatewayConnectionState,
+} from './signalling/gateway';
 export type {
   InjectStreamConfig,
   TranscodingConfig,
@@ -26,24 +33,17 @@ export type {
   ChannelMediaInfo,
   ChannelMediaRelayConfiguration,
 } from './signalling/workers/relay/configuration';
+export type { RelayErrorCode, RelayEvent, RelayState } from './signalling/workers/relay/relay-client';
+export type { LowStreamParameter } from './transport';
 export type {
   AudioEncoderConfiguration,
-  ClientEvents,
-  ClientRole,
-  ClientRoleOptions,
   CloudProxyMode,
   CustomReport,
-  DisconnectedReason,
-  GatewayConnectionState,
   LocalAudioTrackStats,
   LocalVideoTrackStats,
-  LowStreamParameter,
   MediaKind,
   NetworkQualityStats,
   OptimizationMode,
-  RelayErrorCode,
-  RelayEvent,
-  RelayState,
   RemoteAudioTrackStats,
   RemoteVideoTrackStats,
   RTCStats,

@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
-import type { Point } from '../../src/whiteboard/contract';
+import type { Point } from '../../src/whiteboard/primitives';
 
 export type Device = 'mouse' | 'pen' | 'finger';
 type Phase = 'down' | 'move' | 'up';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Point } from '../../src/whiteboard/contract';
+import type { Point } from '../../src/whiteboard/primitives';
 import { distanceTo, HANDWRITING, sampled } from '../../src/whiteboard/sync/room/pencil/testing/handwriting';
 import { Role } from '../../src/wire/rest';
 import type { PersonOptions } from '../support/browser';

@@ -32,7 +32,7 @@ const INNER = {
     'signalling/workers',
     'client',
   ],
-  'src/whiteboard': ['contract', 'conversion', 'sync/engine', 'sync/model', 'display', 'ppt', 'sync/room'],
+  'src/whiteboard': ['primitives', 'conversion', 'sync/engine', 'sync/model', 'display', 'ppt', 'sync/room'],
 };
 
 const within = (file, folder) =>

@@ -1,9 +1,9 @@
 import type { CSSProperties, ReactNode } from 'react';
-import type { LocalRenderer, RemoteRenderer } from '../../session-core/media/contract';
+import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';
 import { useMediaTrackPlayer } from '../../ui-kit';
 
 interface RendererViewProps {
-  track?: LocalRenderer | RemoteRenderer;
+  track?: LocalUserRenderer | RemoteUserRenderer;
   id?: string;
   className?: string;
   style?: CSSProperties;

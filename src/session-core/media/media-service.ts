@@ -1,30 +1,54 @@
 import { Emitter } from '../../base/emitter';
+import type { LocalAudioTrack } from '../../webrtc-client';
 import { GenericError, GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
 import { reportService } from '../setup';
+import type { OrvanaDesktopRTCWrapper } from './desktop';
+import type { NativeDevice } from './desktop/engine';
+import type { MediaWrapper, SharedEvents } from './media-wrapper';
 import type {
   CameraOptions,
   ChannelJoin,
   EncoderConfig,
   EncryptionConfig,
-  LocalRenderer,
-  MediaService as Face,
-  MediaServiceConfig,
-  MediaServiceEvents,
-  MediaWrapper,
   MicrophoneOptions,
-  RemoteRenderer,
   ScreenShareOptions,
   ScreenShareStart,
   ShareableWindow,
-  VideoTrack,
-  WebMediaWrapper,
-} from './contract';
-import type { OrvanaDesktopRTCWrapper } from './desktop';
-import type { NativeDevice } from './desktop/engine';
-import { LocalUserRenderer } from './renderers';
+} from './options';
+import { LocalUserRenderer, type RemoteUserRenderer } from './renderers';
+import type { ConnectionChange, LocalVideoStats, RemoteVideoStats, RenderFigures } from './reports';
+import type { RemoteUser, VideoTrack } from './tracks';
+import type { OrvanaWebRtcWrapper } from './web';
 import { followWrapper } from './wrapper-events';
 import { createWrapper } from './wrappers';
+
+export interface MediaServiceConfig {
+  platform: 'web' | 'desktop';
+  /** An embedded-browser client, when the desktop setting has one. */
+  cefClient?: unknown;
+  /** The native engine on the desktop; in a page the WebRTC client's factory, which is the default. */
+  orvanaSdk?: unknown;
+  codec: string;
+  appId: string;
+  rtcArea: string;
+  rtmArea?: string;
+  /** Desktop only. */
+  desktopLogPath?: { logPath: string; videoSourceLogPath: string };
+}
+
+/** The public events of the media service. */
+export interface MediaServiceEvents extends SharedEvents {
+  /** `curState` holds the wrapper's whole record. */
+  'connection-state-change': [change: { curState: ConnectionChange }];
+  'user-published': [event: { user: RemoteUser; remoteUserRender: RemoteUserRenderer }];
+  'user-unpublished': [event: { user: RemoteUser; remoteUserRender: RemoteUserRenderer }];
+  localVideoStats: [stats: RenderFigures & LocalVideoStats];
+  remoteVideoStats: [stats: { user: { uid: number }; stats: RenderFigures & RemoteVideoStats['stats'] }];
+  'audio-device-changed': [change?: unknown];
+  'video-device-changed': [change?: unknown];
+  'audio-autoplay-failed': [];
+}
 
 /** They come all the time. */
 const UNLOGGED: (keyof MediaServiceEvents)[] = [
@@ -38,19 +62,21 @@ const UNLOGGED: (keyof MediaServiceEvents)[] = [
 /** Users and renderers hold half of the page: their numbers are enough. */
 const printable = (value: unknown): unknown =>
   value instanceof Object && 'remoteUserRender' in value
-    ? { uid: (value.remoteUserRender as RemoteRenderer).uid }
+    ? { uid: (value.remoteUserRender as RemoteUserRenderer).uid }
     : value;
 
 /**
  * The one media facade of a class: stores open devices and join channels here, get a renderer for
- * each picture, and listen to what happens to them.
+ * each picture, and listen to what happens to them. `EduManager` builds it and hands it out as
+ * `mediaService`.
  */
-export class MediaService extends Emitter<MediaServiceEvents> implements Face {
-  cameraRenderer?: LocalRenderer;
-  cameraTestRenderer?: LocalRenderer;
-  screenRenderer?: LocalRenderer;
-  remoteUsersRenderer: RemoteRenderer[] = [];
-  microphoneTrack?: Face['microphoneTrack'];
+export class MediaService extends Emitter<MediaServiceEvents> {
+  cameraRenderer?: LocalUserRenderer;
+  cameraTestRenderer?: LocalUserRenderer;
+  screenRenderer?: LocalUserRenderer;
+  remoteUsersRenderer: RemoteUserRenderer[] = [];
+  /** Set while the microphone is open; the desktop setting keeps an empty record there. */
+  microphoneTrack?: LocalAudioTrack | Record<string, never>;
   readonly sdkWrapper: MediaWrapper;
   readonly isDesktopShell: boolean;
 
@@ -66,8 +92,9 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
     return !this.isDesktopShell;
   }
 
-  get web(): WebMediaWrapper {
-    return this.sdkWrapper as WebMediaWrapper;
+  /** The wrapper, seen as the one or the other. */
+  get web(): OrvanaWebRtcWrapper {
+    return this.sdkWrapper as OrvanaWebRtcWrapper;
   }
 
   get desktop(): OrvanaDesktopRTCWrapper {
@@ -330,14 +357,14 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
   }
 
   /** The engine draws by itself. In a page, a device that was closed while it opened has nothing to show. */
-  private rendererOf(videoTrack?: VideoTrack, held?: LocalRenderer): LocalRenderer | undefined {
+  private rendererOf(videoTrack?: VideoTrack, held?: LocalUserRenderer): LocalUserRenderer | undefined {
     if (this.isWeb && !videoTrack) return held;
     if (!held) return this.newRenderer('default', videoTrack);
     held.videoTrack = videoTrack;
     return held;
   }
 
-  private newRenderer(sourceType: 'default' | 'screen', videoTrack?: VideoTrack): LocalRenderer {
+  private newRenderer(sourceType: 'default' | 'screen', videoTrack?: VideoTrack): LocalUserRenderer {
     return new LocalUserRenderer({ context: this, uid: 0, channel: 0, videoTrack, sourceType });
   }
 }
@@ -345,7 +372,7 @@ export class MediaService extends Emitter<MediaServiceEvents> implements Face {
 const nameOf = (id: string, devices: NativeDevice[]): string =>
   devices.find(({ deviceid }) => deviceid === id)?.devicename ?? '';
 
-function dropRenderer(renderer: LocalRenderer | undefined, name: string): undefined {
+function dropRenderer(renderer: LocalUserRenderer | undefined, name: string): undefined {
   if (!renderer) return;
   if (renderer._playing) renderer.stop();
   EduLogger.info(`remove local ${name} renderer success`);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { LocalVideoRenderState } from '../enums';
-import type { MediaService, VideoTrack } from './contract';
+import type { MediaService } from './media-service';
 import { LocalUserRenderer, RemoteUserRenderer } from './renderers';
+import type { VideoTrack } from './tracks';
 
 const { Init, Playing, Failed } = LocalVideoRenderState;
 const element = {} as HTMLElement;

@@ -1,7 +1,8 @@
 import { v4 as uuid } from 'uuid';
 import { LocalVideoRenderState, RemoteVideoRenderState } from '../enums';
 import { EduLogger } from '../logging/logger';
-import type { LocalRenderer, MediaService, RemoteRenderer, VideoPlayOptions, VideoTrack } from './contract';
+import type { MediaService } from './media-service';
+import type { VideoPlayOptions, VideoTrack } from './tracks';
 
 /** Reports without a picture before a renderer counts as failed: a camera may take seconds to start. */
 const PATIENT_REPORTS = 3;
@@ -26,10 +27,12 @@ interface Place {
 
 /** Binds one video source to one element of the page, and knows from reports whether pictures flow. */
 abstract class UserRenderer {
+  /** 0 for local renderers. */
   readonly uid: number;
   readonly channel: string | number;
   readonly sourceType: 'default' | 'screen';
   renderFrameRate = 0;
+  /** Reports without a frame while the renderer waited for its first one. */
   freezeCount = 0;
   abstract readonly local: boolean;
   abstract renderState: LocalVideoRenderState | RemoteVideoRenderState;
@@ -110,7 +113,7 @@ abstract class UserRenderer {
 }
 
 /** The own camera or screen. */
-export class LocalUserRenderer extends UserRenderer implements LocalRenderer {
+export class LocalUserRenderer extends UserRenderer {
   readonly local = true;
   renderState: LocalVideoRenderState = LocalVideoRenderState.Init;
 
@@ -147,7 +150,7 @@ export class LocalUserRenderer extends UserRenderer implements LocalRenderer {
 }
 
 /** Somebody else's camera or screen. */
-export class RemoteUserRenderer extends UserRenderer implements RemoteRenderer {
+export class RemoteUserRenderer extends UserRenderer {
   readonly local = false;
   renderState: RemoteVideoRenderState = RemoteVideoRenderState.Init;
 

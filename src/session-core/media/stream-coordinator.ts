@@ -1,7 +1,14 @@
 import { Emitter } from '../../base/emitter';
 import type { EduStreamData } from '../room/records';
-import type { StreamCoordinator as Face, SubscribeOptions } from './contract';
 import type { MediaKind, RtcClient, RtcUser } from './rtc';
+
+/** Lists of stream uuids; a key given as `undefined` clears the list kept so far. */
+export interface SubscribeOptions {
+  includeAudioStreams?: string[];
+  includeVideoStreams?: string[];
+  excludeAudioStreams?: string[];
+  excludeVideoStreams?: string[];
+}
 
 /**
  * Ms. Somebody's picture and sound are announced one right after the other. Taken up together, the
@@ -52,7 +59,7 @@ function narrowed(streams: string[], include?: string[], exclude: string[] = [])
  * picture of before and after; what lies between the two is then subscribed or let go, one task
  * at a time. Changes that come meanwhile become one task.
  */
-export class StreamCoordinator extends Emitter<CoordinatorEvents> implements Face {
+export class StreamCoordinator extends Emitter<CoordinatorEvents> {
   readonly eduStreams = new Map<string, EduStreamData>();
   readonly rtcVideoStreams = new Map<string, RtcUser>();
   readonly rtcAudioStreams = new Map<string, RtcUser>();

@@ -1,7 +1,8 @@
 import { EduLogger } from '../logging/logger';
-import type { MediaWrapper, MediaWrapperEvents, RemoteRenderer, RemoteVideoStats } from './contract';
 import type { MediaService } from './media-service';
+import type { MediaWrapper, MediaWrapperEvents } from './media-wrapper';
 import { RemoteUserRenderer } from './renderers';
+import type { RemoteVideoStats } from './reports';
 
 type Published = MediaWrapperEvents['user-published'][0];
 
@@ -26,7 +27,7 @@ export function followWrapper(service: MediaService, wrapper: MediaWrapper): voi
   followPictures(service, wrapper);
 }
 
-const rendererOf = ({ remoteUsersRenderer }: MediaService, uid: number): RemoteRenderer | undefined =>
+const rendererOf = ({ remoteUsersRenderer }: MediaService, uid: number): RemoteUserRenderer | undefined =>
   remoteUsersRenderer.find((renderer) => renderer.uid === uid);
 
 function addUser(service: MediaService, { user, channel = '' }: Published): void {
@@ -42,7 +43,7 @@ function addUser(service: MediaService, { user, channel = '' }: Published): void
 /** Whoever shows the renderer stops it. */
 function removeUser(service: MediaService, { user, mediaType, channel = '' }: Published): void {
   if (mediaType === 'audio') return;
-  const isGone = (renderer: RemoteRenderer): boolean =>
+  const isGone = (renderer: RemoteUserRenderer): boolean =>
     renderer.uid === user.uid && renderer.channel === channel;
   const remoteUserRender = service.remoteUsersRenderer.find(isGone);
   if (!remoteUserRender) return;
@@ -50,7 +51,7 @@ function removeUser(service: MediaService, { user, mediaType, channel = '' }: Pu
   service.fire('user-unpublished', { user, remoteUserRender });
 }
 
-type Figures = Pick<RemoteRenderer, 'renderFrameRate' | 'freezeCount'> & { renderState: number };
+type Figures = Pick<RemoteUserRenderer, 'renderFrameRate' | 'freezeCount'> & { renderState: number };
 
 /** As they are once the latest rate is counted in. */
 function figuresOf(renderer: (Figures & { setFPS(rate: number): void }) | undefined, rate = 0) {

@@ -1,6 +1,7 @@
 import { OrvanaRTC } from '../../webrtc-client';
 import { GenericError } from '../errors';
-import type { MediaService, MediaServiceConfig, MediaWrapper } from './contract';
+import type { MediaService, MediaServiceConfig } from './media-service';
+import type { MediaWrapper } from './media-wrapper';
 import type { ClientConfig, RtcFactory } from './rtc';
 import { OrvanaWebRtcWrapper } from './web';
 

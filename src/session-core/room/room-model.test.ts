@@ -48,7 +48,6 @@ test('who and what a snapshot lacks is gone, for the media service too', () => {
   room.data.streamCoordinator = {
     addEduStreams: () => {},
     removeEduStreams: (list) => ended.push(...list.map((s) => s.stream.streamUuid)),
-    updateSubscribeOptions: () => {},
   };
   apply(0, { users: [user('cat')], roomProperties: { fresh: 1 } });
   expect(listed()).toEqual(['cat2', 'amy2'].toSorted());

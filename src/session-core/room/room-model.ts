@@ -1,6 +1,6 @@
 import type { UserRecord } from '../../wire/room';
 import { EduLogger } from '../logging/logger';
-import type { StreamCoordinator } from '../media/contract';
+import type { StreamCoordinator } from '../media/stream-coordinator';
 import { LocalPresence } from './local-presence';
 import { isOnline, MessageSerializer } from './message-reader';
 import { EduStreamData, EduUserData } from './records';
@@ -12,7 +12,7 @@ import { type Change, NO_ORIGIN } from './room-record';
  */
 export class RoomModel extends LocalPresence {
   /** Pages only: decides which of the remote streams are received. */
-  streamCoordinator?: StreamCoordinator;
+  streamCoordinator?: Pick<StreamCoordinator, 'addEduStreams' | 'removeEduStreams'>;
   private readonly users = new Map<string, EduUserData>();
 
   get userList(): EduUserData[] {

@@ -1,4 +1,4 @@
-import type { MediaService } from '../media/contract';
+import type { MediaService } from '../media/media-service';
 
 /** A session without a page has no media. */
 export const noMedia = (): MediaService => ({ sdkWrapper: {} }) as MediaService;

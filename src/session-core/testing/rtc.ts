@@ -1,6 +1,8 @@
+import type { ClientEvents } from '../../webrtc-client/client/client-events';
+import type { LocalTrackEvents } from '../../webrtc-client/media';
 import type { MediaKind, RtcClient, RtcFactory, RtcTrack, RtcUser } from '../media/rtc';
 import { OrvanaWebRtcWrapper } from '../media/web';
-import { SdkEventEmitter, type ClientEvents, type LocalTrackEvents } from '../../webrtc-client/foundation';
+import { SdkEventEmitter } from '../../webrtc-client/foundation';
 
 /** A device in use, as far as the media service touches it. */
 export class FakeTrack extends SdkEventEmitter<LocalTrackEvents> {

@@ -16,12 +16,14 @@ import {
   type RoomImplement,
   type ViewMode,
 } from '../../whiteboard';
-import type { JoinRoomOptions, RoomCallbacks, RoomCallbackTable } from '../../whiteboard/contract/displayer';
 import type {
+  JoinRoomOptions,
   PlayerCallbacks,
   PlayerCallbackTable,
   ReplayRoomOptions,
-} from '../../whiteboard/contract/player';
+  RoomCallbacks,
+  RoomCallbackTable,
+} from '../../whiteboard/types';
 import { FIRST_COLOR, leftWhileJoining, withoutToken } from './join-options';
 
 /** The drawing model and its renderers would else be fetched with the first room. */

@@ -1,8 +1,6 @@
 import { action, computed, makeObservable, observable, observableRef } from 'mobx';
 import { EduRoleTypeEnum } from '../../session-core';
-import { RoomPhase } from '../../whiteboard/contract/enums';
-import type { GlobalState } from '../../whiteboard/contract/records';
-import type { Room } from '../../whiteboard/contract/displayer';
+import { RoomPhase, type GlobalState, type Room } from '../../whiteboard/types';
 import type { AppStore, BoardTool } from '../contract';
 import type { BoardClient } from './board-client';
 import { toolsFor } from './tool-filter';

@@ -4,7 +4,7 @@ import { startServices } from '../../../local-services/testing/services';
 import { BizLogger } from '../../services/biz-logger';
 import { coursewareCache } from '../../services/courseware-cache';
 import { EduLogger } from '../../session-core';
-import { RoomPhase } from '../../whiteboard/contract/enums';
+import { RoomPhase } from '../../whiteboard/types';
 import { finishedProgress, type CoursewareRecord } from '../../wire/resources';
 import { Role } from '../../wire/rest';
 import type { AppStoreParams } from '../contract';

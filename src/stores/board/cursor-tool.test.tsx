@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, it } from 'vitest';
-import type { MemberDisplayer } from '../../whiteboard/contract/trigger';
+import type { MemberDisplayer } from '../../whiteboard/types';
 import { CursorTool } from './cursor-tool';
 
 it.each<[cursorName: unknown, shown: RegExp]>([

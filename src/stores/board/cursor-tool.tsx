@@ -1,8 +1,7 @@
 import { colord, extend } from 'colord';
 import a11y from 'colord/plugins/a11y';
 import type { CSSProperties, ReactNode } from 'react';
-import type { CursorAdapter } from '../../whiteboard/contract/screen';
-import type { MemberDisplayer } from '../../whiteboard/contract/trigger';
+import type { CursorAdapter, MemberDisplayer } from '../../whiteboard/types';
 
 extend([a11y]);
 

@@ -4,9 +4,14 @@ import { actionBound, makeObservable, observableRef, reaction, runInAction } fro
 import { BizLogger } from '../../services/biz-logger';
 import { reportService } from '../../services/report-service';
 import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
-import { ApplianceNames, RoomPhase, ViewMode } from '../../whiteboard/contract/enums';
-import type { JoinRoomOptions } from '../../whiteboard/contract/displayer';
-import type { GlobalState, RoomStateRecord } from '../../whiteboard/contract/records';
+import {
+  ApplianceNames,
+  RoomPhase,
+  ViewMode,
+  type GlobalState,
+  type JoinRoomOptions,
+  type RoomStateRecord,
+} from '../../whiteboard/types';
 import type { AppStore, BoardAccess, BoardStore as PublicBoardStore } from '../contract';
 import type { BoardClient } from './board-client';
 import { BoardCourseware } from './courseware';

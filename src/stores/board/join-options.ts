@@ -1,5 +1,4 @@
-import type { JoinRoomOptions } from '../../whiteboard/contract/displayer';
-import type { Color } from '../../whiteboard/contract/records';
+import type { Color, JoinRoomOptions } from '../../whiteboard/types';
 
 /** Everybody joins able to write; those without permission give it back when the join is complete. */
 export const JOINING = {

@@ -1,4 +1,4 @@
-import type { CameraStateRecord, Rectangle, Size } from '../../whiteboard/contract/records';
+import type { CameraStateRecord, Rectangle, Size } from '../../whiteboard/types';
 
 type Camera = CameraStateRecord;
 

@@ -1,8 +1,13 @@
 import { action, actionBound, compareStructural, makeObservable } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleTypeEnum } from '../../session-core';
-import { AnimationMode, ViewMode } from '../../whiteboard/contract/enums';
-import type { GlobalState, SceneStateRecord, Size } from '../../whiteboard/contract/records';
+import {
+  AnimationMode,
+  ViewMode,
+  type GlobalState,
+  type SceneStateRecord,
+  type Size,
+} from '../../whiteboard/types';
 import type { AppStore } from '../contract';
 import { BoardState } from './board-state';
 import { KeptView } from './kept-view';

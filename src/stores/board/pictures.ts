@@ -1,6 +1,6 @@
 import { md5 } from 'js-md5';
 import { measureImage } from '../../services/upload/image-size';
-import type { Room } from '../../whiteboard/contract/displayer';
+import type { Room } from '../../whiteboard/types';
 
 interface FetchedImage {
   uuid: string;

@@ -1,4 +1,4 @@
-import type { GlobalState, SceneDefinition, SceneStateRecord } from '../../whiteboard/contract/records';
+import type { GlobalState, SceneDefinition, SceneStateRecord } from '../../whiteboard/types';
 import type { ConvertedFile, CoursewareRecord } from '../../wire/resources';
 
 /** Where a tab was left, also for those who come later. */

@@ -1,7 +1,6 @@
 import { actionBound, makeObservable } from 'mobx';
 import { applianceToToolMap, toolToApplianceMap } from '../../services/board-tools';
-import { ApplianceNames } from '../../whiteboard/contract/enums';
-import type { MemberStateRecord } from '../../whiteboard/contract/records';
+import { ApplianceNames, type MemberStateRecord } from '../../whiteboard/types';
 import type { AppStore, BoardTool } from '../contract';
 import { OWN_PAGES } from './resource-path';
 import { BoardPages } from './pages';

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { Room } from '../../whiteboard/contract/displayer';
+import type { Room } from '../../whiteboard/types';
 import type {
   BoardResourceItem,
   DownloadItem,

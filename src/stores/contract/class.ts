@@ -1,6 +1,6 @@
 import type { UploadService } from '../../services/upload';
 import type { EduManager } from '../../session-core';
-import type { MediaService } from '../../session-core/media/contract';
+import type { MediaService } from '../../session-core/media/media-service';
 import type { BoardStore } from './board';
 import type { DialogEvents, PropsOf, ToastEvents } from './events';
 import type { AppStoreParams, RoomInfoParams } from './launch';

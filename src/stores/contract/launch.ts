@@ -1,6 +1,6 @@
 import type { OrvanaEduEvent } from '../../services/enums';
 import type { EduRoleTypeEnum } from '../../session-core';
-import type { EncryptionConfig } from '../../session-core/media/contract';
+import type { EncryptionConfig } from '../../session-core/media/options';
 import type { CoursewareRecord } from './courseware';
 
 export type Language = 'zh' | 'en';

@@ -1,4 +1,5 @@
-import type { EncryptionConfig, LocalRenderer, MediaDevice } from '../../session-core/media/contract';
+import type { EncryptionConfig, MediaDevice } from '../../session-core/media/options';
+import type { LocalUserRenderer } from '../../session-core/media/renderers';
 
 export type NetworkQualityLabel = 'unknown' | 'excellent' | 'good' | 'bad';
 
@@ -49,7 +50,7 @@ interface DeviceTest {
 
 /** Devices: the lists, the test before the room, and the change of a device in the room. */
 export interface PretestStore extends DeviceLists, DeviceTest {
-  readonly cameraRenderer?: LocalRenderer;
+  readonly cameraRenderer?: LocalUserRenderer;
   init(options?: { video?: boolean; audio?: boolean }): void;
   /** Returns the end of the registration. */
   onDeviceTestError(handler: (error: DeviceTestError) => void): () => void;

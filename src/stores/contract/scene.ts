@@ -1,5 +1,6 @@
 import type { ClassState } from '../../services/enums';
-import type { EncoderConfig, LocalRenderer, RemoteRenderer } from '../../session-core/media/contract';
+import type { EncoderConfig } from '../../session-core/media/options';
+import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import type { AsyncMutex } from '../async-mutex';
@@ -62,7 +63,7 @@ interface SceneDevices {
   closeMicrophone(): Promise<void>;
   setOpeningCamera(opening: boolean, userUuid: string): void;
   /** A camera or microphone that is open already stays as it is. */
-  readonly cameraRenderer?: LocalRenderer;
+  readonly cameraRenderer?: LocalUserRenderer;
 }
 
 interface SceneTiles {
@@ -70,7 +71,7 @@ interface SceneTiles {
   readonly teacherStream: StreamInfo;
   readonly studentStreams: StreamInfo[];
   readonly screenShareStream?: StreamInfo;
-  readonly remoteUsersRenderer: RemoteRenderer[];
+  readonly remoteUsersRenderer: RemoteUserRenderer[];
   readonly localVolume: number;
   /** The number is -1 for a user without a stream. */
   getFixAudioVolume(streamUuid: number): number;

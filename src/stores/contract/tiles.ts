@@ -1,4 +1,4 @@
-import type { LocalRenderer, RemoteRenderer } from '../../session-core/media/contract';
+import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';
 
 /** "none": the video shows. */
 export type HolderState = 'loading' | 'muted' | 'broken' | 'none' | 'noEnter';
@@ -19,7 +19,7 @@ export interface StreamInfo {
   streamUuid: string;
   video: boolean;
   audio: boolean;
-  renderer?: LocalRenderer | RemoteRenderer;
+  renderer?: LocalUserRenderer | RemoteUserRenderer;
   hideControl: boolean;
   holderState: HolderState;
   placeHolderText: string;

@@ -2,13 +2,10 @@ import { action, actionBound, computed, makeObservable, observable, observableRe
 import { v4 as uuid } from 'uuid';
 import { LocalVideoStreamState } from '../../services/enums';
 import { GenericError } from '../../session-core';
-import type {
-  EncryptionConfig,
-  LocalRenderer,
-  MediaService,
-  NetworkQualityReport,
-  RemoteRenderer,
-} from '../../session-core/media/contract';
+import type { MediaService } from '../../session-core/media/media-service';
+import type { EncryptionConfig } from '../../session-core/media/options';
+import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';
+import type { NetworkQualityReport } from '../../session-core/media/reports';
 import type { MediaStore as PublicMediaStore, NetworkQualityLabel } from '../contract';
 import type { MediaOwner } from '../scene/owner';
 import { followMedia } from './events';
@@ -30,7 +27,7 @@ export class MediaStore implements PublicMediaStore {
   readonly id = uuid();
   /** The browser has refused to play sound, and the user knows it. */
   autoplay = false;
-  remoteUsersRenderer: RemoteRenderer[] = [];
+  remoteUsersRenderer: RemoteUserRenderer[] = [];
   /** By the uid's text. Renderers aren't observed themselves, so their figures are kept here. */
   readonly remoteVideoStats = observable.map<string, PictureFigures>([], { deep: false });
   /** The same of the own camera. */
@@ -100,11 +97,11 @@ export class MediaStore implements PublicMediaStore {
     return this.localVideoState === FAILED ? 0 : 1;
   }
 
-  get cameraRenderer(): LocalRenderer | undefined {
+  get cameraRenderer(): LocalUserRenderer | undefined {
     return this.appStore.sceneStore.cameraRenderer;
   }
 
-  get screenVideoRenderer(): LocalRenderer | undefined {
+  get screenVideoRenderer(): LocalUserRenderer | undefined {
     return this.appStore.sceneStore.screenVideoRenderer;
   }
 

@@ -1,4 +1,4 @@
-import type { NetworkQualityReport } from '../../session-core/media/contract';
+import type { NetworkQualityReport } from '../../session-core/media/reports';
 import type { NetworkQualityLabel } from '../contract';
 
 const LABELS: NetworkQualityLabel[] = ['unknown', 'excellent', 'good', 'bad', 'bad', 'bad', 'bad'];

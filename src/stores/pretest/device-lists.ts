@@ -4,7 +4,8 @@ import { BizLogger } from '../../services/biz-logger';
 import { DeviceDefault } from '../../services/enums';
 import { globalStorage, readDeviceLabel } from '../../services/storage';
 import { GenericErrorWrapper } from '../../session-core';
-import type { MediaDevice, MediaService } from '../../session-core/media/contract';
+import type { MediaService } from '../../session-core/media/media-service';
+import type { MediaDevice } from '../../session-core/media/options';
 import type { DeviceRecord } from '../contract';
 import type { MediaOwner } from '../scene/owner';
 

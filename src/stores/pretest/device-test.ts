@@ -2,7 +2,8 @@ import { actionBound, makeObservable, observable, observableRef, runInAction } f
 import { BehaviorSubject } from 'rxjs';
 import { DeviceDefault } from '../../services/enums';
 import { GenericErrorWrapper } from '../../session-core';
-import type { LocalRenderer, MediaService } from '../../session-core/media/contract';
+import type { MediaService } from '../../session-core/media/media-service';
+import type { LocalUserRenderer } from '../../session-core/media/renderers';
 import type { DeviceTestError } from '../contract';
 import { isRefusal } from '../media/refusal';
 import type { MediaOwner } from '../scene/owner';
@@ -13,7 +14,7 @@ const NATIVE_LEVEL_INTERVAL = 300;
 
 /** Camera and microphone before the class, or beside it: nobody else sees or hears them. */
 export abstract class DeviceTest extends DeviceLists {
-  _cameraRenderer?: LocalRenderer = undefined;
+  _cameraRenderer?: LocalUserRenderer = undefined;
   _microphoneTrack?: MediaService['microphoneTrack'] = undefined;
   resolution = '480p_1';
   error$?: BehaviorSubject<DeviceTestError>;
@@ -36,7 +37,7 @@ export abstract class DeviceTest extends DeviceLists {
     });
   }
 
-  get cameraRenderer(): LocalRenderer | undefined {
+  get cameraRenderer(): LocalUserRenderer | undefined {
     return this._cameraRenderer;
   }
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { SubscribeOptions } from '../../session-core/media/contract';
+import type { SubscribeOptions } from '../../session-core/media/stream-coordinator';
 import type { AppPlugin } from '../contract';
 import { Member } from '../testing/member';
 import { handleCause } from './causes';

@@ -1,7 +1,7 @@
 import { compareStructural } from 'mobx';
 import { HandsUpAction } from '../../services/enums';
 import { EduLogger, EduRoleTypeEnum } from '../../session-core';
-import type { SubscribeOptions } from '../../session-core/media/contract';
+import type { SubscribeOptions } from '../../session-core/media/stream-coordinator';
 import type { RoomPropertyRecord } from '../../session-core/room/records';
 import { type Cause, CauseCommand, type PrivateSpeech } from '../../wire/room';
 import type { RoomStore } from './index';

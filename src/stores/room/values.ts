@@ -1,6 +1,6 @@
 import { computed, makeObservable, observable, observableRef } from 'mobx';
 import { EduRoleTypeEnum } from '../../session-core';
-import type { EncoderConfig } from '../../session-core/media/contract';
+import type { EncoderConfig } from '../../session-core/media/options';
 import type { RoomPropertyRecord } from '../../session-core/room/records';
 import type { MediaStore, RoomInfo, SceneStore } from '../contract';
 import { IntervalHost } from '../interval-host';

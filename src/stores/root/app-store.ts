@@ -19,7 +19,8 @@ import { runtimePlatform } from '../../services/runtime';
 import { globalStorage } from '../../services/storage';
 import type { UploadService } from '../../services/upload';
 import { EduLogger, EduManager, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
-import type { LocalRenderer, MediaService, MediaServiceConfig } from '../../session-core/media/contract';
+import type { MediaService, MediaServiceConfig } from '../../session-core/media/media-service';
+import type { LocalUserRenderer } from '../../session-core/media/renderers';
 import type { EduStream } from '../../session-core/room/records';
 import type {
   AppController,
@@ -59,7 +60,7 @@ export class AppStore implements PublicAppStore {
   // The class's shared screen is the scene store's; these six are for a host's own screens to set.
   waitingShare = false;
   sharing = false;
-  _screenVideoRenderer?: LocalRenderer = undefined;
+  _screenVideoRenderer?: LocalUserRenderer = undefined;
   _screenEduStream?: EduStream = undefined;
   customScreenShareWindowVisible = false;
   customScreenShareItems: ShareWindowItem[] = [];

@@ -2,7 +2,7 @@ import { runInAction } from 'mobx';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { MediaEncryptionMode } from '../../session-core';
 import { loadDesktopWrapper, MediaService } from '../../session-core/media';
-import type { MediaServiceConfig } from '../../session-core/media/contract';
+import type { MediaServiceConfig } from '../../session-core/media/media-service';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import { FakeEngine } from '../../session-core/testing/engine';
 import type { DeviceTestError } from '../contract';

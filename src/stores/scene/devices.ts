@@ -1,7 +1,7 @@
 import { actionBound, makeObservable, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleType, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
-import type { EncoderConfig } from '../../session-core/media/contract';
+import type { EncoderConfig } from '../../session-core/media/options';
 import { inTime, waitFor } from '../wait';
 import { DeviceWish } from './device-wish';
 import type { MediaOwner } from './owner';

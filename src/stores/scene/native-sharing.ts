@@ -1,7 +1,7 @@
 import { actionBound, makeObservable, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { type GenericError, GenericErrorWrapper } from '../../session-core';
-import type { ChannelJoin, ShareableWindow } from '../../session-core/media/contract';
+import type { ChannelJoin, ShareableWindow } from '../../session-core/media/options';
 import type { EduUserService } from '../../session-core/room/user-service';
 import type { ShareWindowItem } from '../contract';
 import { SceneDevices } from './devices';

@@ -1,7 +1,7 @@
 import { actionBound, makeObservable, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
-import type { ChannelJoin } from '../../session-core/media/contract';
+import type { ChannelJoin } from '../../session-core/media/options';
 import { captureFailure, NativeSharing, orWarn } from './native-sharing';
 import type { MediaOwner } from './owner';
 

@@ -1,12 +1,9 @@
 import { action, computed, makeObservable, observable, observableRef } from 'mobx';
 import { ClassState } from '../../services/enums';
 import { EduRoleType, EduRoleTypeEnum, EduVideoSourceType } from '../../session-core';
-import type {
-  EncoderConfig,
-  LocalRenderer,
-  MediaService,
-  RemoteRenderer,
-} from '../../session-core/media/contract';
+import type { MediaService } from '../../session-core/media/media-service';
+import type { EncoderConfig } from '../../session-core/media/options';
+import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import { AsyncMutex } from '../async-mutex';
@@ -32,9 +29,9 @@ export abstract class SceneState extends IntervalHost {
   _streamList: EduStream[] = [];
   _cameraEduStream?: EduStream = undefined;
   _screenEduStream?: EduStream = undefined;
-  _cameraRenderer?: LocalRenderer = undefined;
+  _cameraRenderer?: LocalUserRenderer = undefined;
   _microphoneTrack?: MediaService['microphoneTrack'] = undefined;
-  _screenVideoRenderer?: LocalRenderer = undefined;
+  _screenVideoRenderer?: LocalUserRenderer = undefined;
   sharing = false;
   customScreenShareWindowVisible = false;
   customScreenShareItems: ShareWindowItem[] = [];
@@ -121,15 +118,15 @@ export abstract class SceneState extends IntervalHost {
     return this._screenEduStream;
   }
 
-  get cameraRenderer(): LocalRenderer | undefined {
+  get cameraRenderer(): LocalUserRenderer | undefined {
     return this._cameraRenderer;
   }
 
-  get screenVideoRenderer(): LocalRenderer | undefined {
+  get screenVideoRenderer(): LocalUserRenderer | undefined {
     return this._screenVideoRenderer;
   }
 
-  get remoteUsersRenderer(): RemoteRenderer[] {
+  get remoteUsersRenderer(): RemoteUserRenderer[] {
     return this.appStore.mediaStore.remoteUsersRenderer;
   }
 

@@ -1,7 +1,7 @@
 import { computed, makeObservable } from 'mobx';
 import { ClassState, LocalVideoStreamState } from '../../services/enums';
 import { EduRoleType, EduRoleTypeEnum, EduRoomType } from '../../session-core';
-import type { RemoteRenderer } from '../../session-core/media/contract';
+import type { RemoteUserRenderer } from '../../session-core/media/renderers';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import type { PlaceHolderProps, SceneVideoConfig, StreamInfo } from '../contract';
 import type { MediaOwner } from './owner';
@@ -255,7 +255,7 @@ export abstract class SceneTiles extends SceneState {
     return { userUuid: userInfo.userUuid, streamUuid, video, audio };
   }
 
-  private rendererOf({ streamUuid }: EduStream): RemoteRenderer | undefined {
+  private rendererOf({ streamUuid }: EduStream): RemoteUserRenderer | undefined {
     return this.remoteUsersRenderer.find(({ uid }) => uid === Number(streamUuid));
   }
 }

@@ -1,5 +1,6 @@
 import { Emitter } from '../../base/emitter';
-import type { MediaDevice, MediaService, MediaServiceEvents } from '../../session-core/media/contract';
+import type { MediaService, MediaServiceEvents } from '../../session-core/media/media-service';
+import type { MediaDevice } from '../../session-core/media/options';
 
 /** A media service without a page: it tells which devices and channels the class asked for. */
 export class ScriptedMedia extends Emitter<MediaServiceEvents> {

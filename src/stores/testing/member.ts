@@ -1,8 +1,8 @@
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { homeApi, type HomeLogin } from '../../services/home-api';
+import type { MediaService, MediaServiceConfig } from '../../session-core/media/media-service';
 import { hosts } from '../../wire/settings';
 import { Role, RoomType } from '../../wire/rest';
-import type { MediaService, MediaServiceConfig } from '../../session-core/media/contract';
 import type { AppStoreParams, DialogEvent, ToastEvent } from '../contract';
 import { AppStore } from '../root/app-store';
 import { ScriptedMedia } from './media';

@@ -1,5 +1,6 @@
-import type { ClientMode, ClientRole, ClientRoleOptions, TurnServerEntry, VideoCodec } from '../foundation';
+import type { TurnServerEntry, VideoCodec } from '../foundation';
 import type { RetryConfig } from '../foundation';
+import type { ClientMode, ClientRole, ClientRoleOptions } from '../signalling/gateway';
 
 export interface ClientConfig {
   mode: ClientMode;

@@ -1,13 +1,6 @@
-import {
-  checkClientRoleOptions,
-  DEFAULT_RETRY_CONFIG,
-  errorText,
-  logger,
-  VERSION,
-  type ClientRoleOptions,
-} from '../foundation';
+import { checkClientRoleOptions, DEFAULT_RETRY_CONFIG, errorText, logger, VERSION } from '../foundation';
 import { BUILD, reporter } from '../foundation/reporting/event-reporter';
-import { GatewayClient } from '../signalling/gateway';
+import { GatewayClient, type ClientRoleOptions } from '../signalling/gateway';
 import type { ClientConfig } from './config';
 import { handleGatewayEvents } from './gateway-events';
 import type { OrvanaRTCClient } from './orvana-rtc-client';

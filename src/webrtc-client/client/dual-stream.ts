@@ -1,15 +1,8 @@
-import {
-  CapabilityFlags,
-  ErrorCode,
-  logger,
-  OrvanaRTCError,
-  type LocalTrackPublisherFace,
-  type LowStreamParameter,
-} from '../foundation';
+import { CapabilityFlags, ErrorCode, logger, OrvanaRTCError } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
 import type { LocalVideoTrack } from '../media';
 import { configDistribute } from '../signalling/access';
-import { LocalTrackPublisher } from '../transport';
+import { LocalTrackPublisher, type LowStreamParameter } from '../transport';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';
 import { checkMayPublish, openStream } from './streams';
@@ -17,13 +10,10 @@ import { checkMayPublish, openStream } from './streams';
 /** Kbps in `bitrate`. */
 const DEFAULT_LOW_STREAM = { width: 160, height: 120, framerate: 15, bitrate: 50 };
 
-const videoOf = (stream: LocalTrackPublisherFace): LocalVideoTrack | undefined =>
-  stream.videoTrack as LocalVideoTrack | undefined;
-
 /** The low stream follows a high one that stands; one that is parked gets it when the gateway is back. */
 export async function completeDualStream(client: OrvanaRTCClient): Promise<void> {
   const { _highStream: high, _lowStream: low, _isDualStreamEnabled: isWanted } = client;
-  const video = high?.connectionState === 'connected' && videoOf(high);
+  const video = high?.connectionState === 'connected' && high.videoTrack;
   if (isWanted && video && !low) await publishLowStream(client, video);
 }
 
@@ -80,7 +70,7 @@ export const enableDualStream = (client: OrvanaRTCClient): Promise<void> =>
     if (client._isDualStreamEnabled)
       throw new OrvanaRTCError(ErrorCode.INVALID_OPERATION, 'Dual stream is already enabled');
     const high = client._highStream;
-    const video = high?.connectionState === 'connected' && videoOf(high);
+    const video = high?.connectionState === 'connected' && high.videoTrack;
     try {
       if (video) await publishLowStream(client, video);
     } catch (error) {

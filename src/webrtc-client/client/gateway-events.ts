@@ -1,14 +1,8 @@
 import type { SignalRequestType } from '../../wire/rtc';
-import {
-  ClientEvent,
-  ErrorCode,
-  logger,
-  runOncePerKey,
-  TrackHint,
-  type LocalTrackPublisherFace,
-} from '../foundation';
+import { ClientEvent, ErrorCode, logger, runOncePerKey, TrackHint } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
 import type { GatewayClient } from '../signalling/gateway';
+import type { LocalTrackPublisher } from '../transport';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import {
   handleConnectionState,
@@ -143,7 +137,7 @@ function reportTimeout(
   reporter.subscribe(sid, { ...failure, lts: stream.startTime, peerid, ...ids });
 }
 
-const publishFields = ({ startTime, ID, pc, audioTrack, videoTrack }: LocalTrackPublisherFace) => ({
+const publishFields = ({ startTime, ID, pc, audioTrack, videoTrack }: LocalTrackPublisher) => ({
   lts: startTime,
   p2pid: pc.ID,
   publishRequestid: ID,

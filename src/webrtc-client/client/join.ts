@@ -7,12 +7,17 @@ import {
   errorText,
   logger,
   OrvanaRTCError,
-  type BitrateLimit,
   type JoinInfo,
   type Uid,
 } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
-import { chooseServer, configDistribute, getUserAccount, type GatewayInfo } from '../signalling/access';
+import {
+  chooseServer,
+  configDistribute,
+  getUserAccount,
+  type BitrateLimit,
+  type GatewayInfo,
+} from '../signalling/access';
 import { wrapSecret } from './encryption';
 import { onDemand } from './on-demand';
 import type { OrvanaRTCClient } from './orvana-rtc-client';

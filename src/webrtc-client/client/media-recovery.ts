@@ -1,14 +1,15 @@
-import { ClientEvent, errorText, logger, sleep, type P2PConnectionFace } from '../foundation';
+import { ClientEvent, errorText, logger, sleep } from '../foundation';
+import type { P2PConnection } from '../transport';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 
 /** Ms before each further try to bring a lost media connection back; the last one repeats. */
 const RECOVERY_WAITS = [1000, 2000, 4000, 10_000];
 
-export const isReceiving = (client: OrvanaRTCClient, connection: P2PConnectionFace): boolean =>
+export const isReceiving = (client: OrvanaRTCClient, connection: P2PConnection): boolean =>
   client._remoteStream.get(connection.getUserId()) === connection;
 
 /** Tells the application of later reconnections, and keeps trying when one of them fails. */
-export function watchMedia(client: OrvanaRTCClient, connection: P2PConnectionFace): void {
+export function watchMedia(client: OrvanaRTCClient, connection: P2PConnection): void {
   connection.on('p2p-lost', () => void recoverMedia(client, connection));
   connection.on('connection-state-change', (state) => {
     const uid = connection.getUserId();
@@ -19,14 +20,14 @@ export function watchMedia(client: OrvanaRTCClient, connection: P2PConnectionFac
   });
 }
 
-const isKept = (client: OrvanaRTCClient, connection: P2PConnectionFace): boolean =>
+const isKept = (client: OrvanaRTCClient, connection: P2PConnection): boolean =>
   client._highStream === connection || client._lowStream === connection || isReceiving(client, connection);
 
 /**
  * A reconnection of media has failed: nobody would hear or see the user any more while everything
  * says "connected". Goes on until the connection stands, or is closed.
  */
-export async function recoverMedia(client: OrvanaRTCClient, connection: P2PConnectionFace): Promise<void> {
+export async function recoverMedia(client: OrvanaRTCClient, connection: P2PConnection): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     await sleep(RECOVERY_WAITS[attempt] ?? RECOVERY_WAITS.at(-1)!);
     if (!isKept(client, connection) || connection.connectionState !== 'disconnected') return;

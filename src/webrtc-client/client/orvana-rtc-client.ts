@@ -2,25 +2,17 @@ import {
   defaultLocalAudioStats,
   defaultLocalVideoStats,
   logger,
-  randomId,
   PromiseMutex,
+  randomId,
   SdkEventEmitter,
-  type ClientEvents,
-  type ClientRole,
-  type ClientRoleOptions,
   type CloudProxyMode,
   type CustomReport,
-  type GatewayConnectionState,
   type JoinInfo,
   type LocalAudioTrackStats,
-  type LocalTrackPublisherFace,
   type LocalVideoTrackStats,
-  type LowStreamParameter,
   type MediaKind,
   type NetworkQualityStats,
   type RemoteAudioTrackStats,
-  type RemoteStreamType,
-  type RemoteTrackSubscriberFace,
   type RemoteVideoTrackStats,
   type RTCStats,
   type TurnServerConfig,
@@ -28,7 +20,13 @@ import {
   type Uid,
 } from '../foundation';
 import type { LocalTrack, RemoteAudioTrack, RemoteVideoTrack } from '../media';
-import { GatewayClient } from '../signalling/gateway';
+import {
+  GatewayClient,
+  type ClientRole,
+  type ClientRoleOptions,
+  type GatewayConnectionState,
+  type RemoteStreamType,
+} from '../signalling/gateway';
 import type {
   InjectStreamConfig,
   TranscodingConfig,
@@ -36,7 +34,13 @@ import type {
 import type { LiveStreamingClient } from '../signalling/workers/live-streaming/live-streaming-client';
 import type { ChannelMediaRelayConfiguration } from '../signalling/workers/relay/configuration';
 import type { ChannelMediaRelayClient } from '../signalling/workers/relay/relay-client';
-import { StatsCollector } from '../transport';
+import {
+  StatsCollector,
+  type LocalTrackPublisher,
+  type LowStreamParameter,
+  type RemoteTrackSubscriber,
+} from '../transport';
+import type { ClientEvents } from './client-events';
 import type { ClientConfig } from './config';
 import { setUpClient } from './construction';
 import * as dataMessages from './data-messages';
@@ -85,15 +89,15 @@ export class OrvanaRTCClient extends SdkEventEmitter<Events> {
   _confirmationTimers: ReturnType<typeof setTimeout>[] = [];
 
   _publishMutex = new PromiseMutex('client-publish');
-  _highStream?: LocalTrackPublisherFace;
-  _lowStream?: LocalTrackPublisherFace;
+  _highStream?: LocalTrackPublisher;
+  _lowStream?: LocalTrackPublisher;
   /** Published tracks whose switching on and off the client follows, and how it stops to. */
   readonly _bindEnabledTracks = new Map<LocalTrack, () => void>();
   _isDualStreamEnabled = false;
   _lowStreamParameter?: LowStreamParameter;
 
   _subscribeMutex = new Map<Uid, PromiseMutex>();
-  _remoteStream = new Map<Uid, RemoteTrackSubscriberFace>();
+  _remoteStream = new Map<Uid, RemoteTrackSubscriber>();
   /** What the application chose for each user; told again after a reconnection. */
   readonly _remoteStreamTypeCacheMap = new Map<Uid, RemoteStreamType>();
   readonly _streamFallbackTypeCacheMap = new Map<Uid, 0 | 1 | 2>();
@@ -136,7 +140,7 @@ export class OrvanaRTCClient extends SdkEventEmitter<Events> {
   }
 
   get localTracks(): LocalTrack[] {
-    return (this._highStream?.getAllTracks() ?? []) as LocalTrack[];
+    return this._highStream?.getAllTracks() ?? [];
   }
 
   get uid(): Uid | undefined {

@@ -5,12 +5,11 @@ import {
   errorText,
   logger,
   OrvanaRTCError,
-  type ClientEvents,
-  type LocalTrackPublisherFace,
-  type P2PConnectionFace,
 } from '../foundation';
 import { chooseServer } from '../signalling/access';
 import { gatewayUrls } from '../signalling/gateway';
+import type { LocalTrackPublisher, P2PConnection } from '../transport';
+import type { ClientEvents } from './client-events';
 import { completeDualStream } from './dual-stream';
 import { isReceiving, recoverMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
@@ -86,7 +85,7 @@ function complain(client: OrvanaRTCClient, complaint: string, reason: unknown): 
 
 async function bringBack(
   client: OrvanaRTCClient,
-  stream: LocalTrackPublisherFace,
+  stream: LocalTrackPublisher,
   complaint: string,
 ): Promise<boolean> {
   if (stream.connectionState !== 'connecting') return true;
@@ -109,8 +108,8 @@ export function parkAllMedia(client: OrvanaRTCClient): void {
   );
 }
 
-function park(client: OrvanaRTCClient, isConcerned: (connection: P2PConnectionFace) => boolean): void {
-  const readyToReconnect = (connection: P2PConnectionFace | undefined, name: string) => {
+function park(client: OrvanaRTCClient, isConcerned: (connection: P2PConnection) => boolean): void {
+  const readyToReconnect = (connection: P2PConnection | undefined, name: string) => {
     if (!connection || !isConcerned(connection)) return;
     logger.debug(`[${client._clientId}] ready to reconnect ${name}`);
     connection.readyToReconnectPC();

@@ -1,8 +1,9 @@
-import type { MediaKind, RemoteUserFace, Uid } from '../foundation';
+import type { MediaKind, Uid } from '../foundation';
 import type { RemoteAudioTrack, RemoteVideoTrack } from '../media';
+import type { ReceivedUser } from '../transport';
 
 /** Somebody else in the channel. A kind of media is there while it is sent, enabled and not muted. */
-export class RemoteUser implements RemoteUserFace {
+export class RemoteUser implements ReceivedUser {
   _audio_muted_ = false;
   _video_muted_ = false;
   _audio_enabled_ = true;
@@ -36,6 +37,7 @@ export class RemoteUser implements RemoteUserFace {
     return this._video_enabled_ && !this._video_muted_ && this._video_added_;
   }
 
+  /** The tracks while the user sends that kind. */
   get audioTrack(): RemoteAudioTrack | undefined {
     return this.hasAudio ? this._audioTrack : undefined;
   }

@@ -1,6 +1,7 @@
-import { ClientEvent, errorText, logger, type MediaKind, type Uid, type UserInfoUpdate } from '../foundation';
+import { ClientEvent, errorText, logger, type MediaKind, type Uid } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
 import { ReportEventId } from '../foundation/reporting/report-items';
+import type { UserInfoUpdate } from './client-events';
 import { recoverMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { RemoteUser } from './remote-user';

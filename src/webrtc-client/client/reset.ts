@@ -1,5 +1,6 @@
-import { errorText, logger, PromiseMutex, type P2PConnectionFace } from '../foundation';
+import { errorText, logger, PromiseMutex } from '../foundation';
 import { configDistribute } from '../signalling/access';
+import type { P2PConnection } from '../transport';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 
 /** Every way out of a channel leads through here. Tells the application nothing. */
@@ -40,7 +41,7 @@ function closeMedia(client: OrvanaRTCClient): void {
   for (const connection of connections) if (connection) close(client, connection);
 }
 
-function close(client: OrvanaRTCClient, connection: P2PConnectionFace): void {
+function close(client: OrvanaRTCClient, connection: P2PConnection): void {
   connection
     .closeP2PConnection(true)
     .catch((error) => logger.warning(`[${client._clientId}] close pc error`, errorText(error)));

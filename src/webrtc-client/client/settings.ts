@@ -9,14 +9,13 @@ import {
   isValidIceServerList,
   logger,
   OrvanaRTCError,
-  type ClientRole,
-  type ClientRoleOptions,
   type CloudProxyMode,
   type CustomReport,
   type TurnServerEntry,
   type Uid,
 } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
+import type { ClientRole, ClientRoleOptions } from '../signalling/gateway';
 import { toBase64 } from './encryption';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { reported } from './reported';

@@ -1,5 +1,6 @@
-import type { JoinInfo, LocalTrackPublisherFace } from '../foundation';
+import type { JoinInfo } from '../foundation';
 import type { LocalTrack } from '../media';
+import type { LocalTrackPublisher } from '../transport';
 import { watchMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import { checkJoined } from './session';
@@ -13,7 +14,7 @@ export const checkMayPublish = (client: OrvanaRTCClient): JoinInfo =>
 export async function openStream(
   client: OrvanaRTCClient,
   streamType: keyof typeof SLOTS,
-  stream: LocalTrackPublisherFace,
+  stream: LocalTrackPublisher,
   tracks: LocalTrack[],
 ): Promise<void> {
   const slot = SLOTS[streamType];

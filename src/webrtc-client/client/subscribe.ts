@@ -8,13 +8,11 @@ import {
   PromiseMutex,
   type JoinInfo,
   type MediaKind,
-  type RemoteStreamType,
-  type RemoteTrackSubscriberFace,
-  type SubscribeOptions,
   type Uid,
 } from '../foundation';
 import type { RemoteAudioTrack, RemoteVideoTrack } from '../media';
-import { RemoteTrackSubscriber } from '../transport';
+import type { RemoteStreamType } from '../signalling/gateway';
+import { RemoteTrackSubscriber, type SubscribeOptions } from '../transport';
 import { recoverMedia, watchMedia } from './media-recovery';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import type { RemoteUser } from './remote-user';
@@ -120,7 +118,7 @@ async function receive(
  */
 async function revive(
   client: OrvanaRTCClient,
-  stream: RemoteTrackSubscriberFace,
+  stream: RemoteTrackSubscriber,
   wanted: SubscribeOptions,
 ): Promise<boolean> {
   await stream.setSubscribeOptions(wanted);

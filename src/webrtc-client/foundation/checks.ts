@@ -1,5 +1,5 @@
-import type { TurnServerEntry } from './contract';
 import { ErrorCode, OrvanaRTCError } from './errors';
+import type { TurnServerEntry } from './join-info';
 import type { RetryConfig } from './retry';
 
 const MAX_UINT32 = 2 ** 32 - 1;

@@ -15,3 +15,6 @@ export function runOncePerKey(fn: () => void, key: string): void {
   seen.add(key);
   fn();
 }
+
+/** A text where the application gave its users names. */
+export type Uid = number | string;

@@ -1,15 +1,16 @@
 /** What the other folders of the WebRTC client stand on. Event reports have files of their own. */
 export * from './browser';
 export * from './checks';
-export type * from './contract';
 export * from './emitter';
 export * from './enums';
 export * from './errors';
 export * from './http';
 export * from './ids';
+export type * from './join-info';
 export * from './legacy-edge';
 export * from './lists';
 export * from './locks';
+export type * from './media-kinds';
 export * from './parameters';
 export * from './presets';
 export * from './retry';

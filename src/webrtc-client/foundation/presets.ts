@@ -127,3 +127,5 @@ export const CapabilityFlags = {
   /** The low stream can be a second encoding of the high one. */
   supportDualStreamEncoding: false,
 };
+
+export type OptimizationMode = 'motion' | 'detail' | 'balanced';

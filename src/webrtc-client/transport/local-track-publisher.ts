@@ -1,26 +1,21 @@
 import {
   CapabilityFlags,
   ConnectionEvent,
-  type ConnectionEvents,
   emitAsPromise,
   ErrorCode,
   errorText,
-  type JoinInfo,
-  type LocalTrackFace,
-  type LocalTrackPublisherFace,
   logger,
-  type LowStreamParameter,
-  type MediaKind,
   OrvanaRTCError,
   StatsUploadKind,
   TrackHint,
   uniqueItems,
-  type UplinkLimit,
+  type JoinInfo,
+  type MediaKind,
   type VideoCodec,
   type VideoEncoderConfiguration,
 } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
-import { LocalAudioTrack, LocalTrack, LocalVideoTrack, MixingAudioTrack } from '../media';
+import { LocalAudioTrack, LocalTrack, LocalVideoTrack, MixingAudioTrack, type UplinkLimit } from '../media';
 import { setRtpSenderParametersByTrackConfig } from './core/peer/degradation';
 import { PublishPeerConnection } from './core/peer/publish-peer-connection';
 import type { VideoEncoding } from './core/peer/sender-encoding';
@@ -28,8 +23,8 @@ import { alignAnswerDirections, fitAnswer } from './core/sdp/answer';
 import { chooseCodecs, fitFirstOffer, fitLaterOffer } from './core/sdp/offer';
 import type { StatsFilterResult } from './core/statistics/result';
 import type { StatsCollector } from './core/statistics/stats-collector';
-import { lowStreamOf, setLowStreamEncoding } from './low-stream';
-import { codeOf, offerMessage, P2PConnection } from './p2p-connection';
+import { lowStreamOf, setLowStreamEncoding, type LowStreamParameter } from './low-stream';
+import { codeOf, offerMessage, P2PConnection, type ConnectionEvents } from './p2p-connection';
 import { audioRecord, bandwidthRecord, codecRecord, relatedRecord, videoRecord } from './publish-uploads';
 import { TrackRequests } from './track-requests';
 import { uplinkQuality } from './uplink-quality';
@@ -41,15 +36,13 @@ const DETECTION_PERIOD = 8000;
  * Sends the local tracks of one client: one video, and one audio into which several are mixed. The
  * low stream has a publisher of its own, with a reduced copy of the video.
  */
-export class LocalTrackPublisher
-  extends P2PConnection<PublishPeerConnection>
-  implements LocalTrackPublisherFace
-{
+export class LocalTrackPublisher extends P2PConnection<PublishPeerConnection> {
   audioTrack?: LocalAudioTrack;
   videoTrack?: LocalVideoTrack;
-  lowStreamConnection?: LocalTrackPublisherFace;
+  lowStreamConnection?: LocalTrackPublisher;
   lowStreamParameter?: LowStreamParameter;
   _waitingSuccessResponse = false;
+  /** A track was added in the last 8 s: too early to judge the uplink. */
   detecting = false;
   /** Published and switched off: no other video may take its place. */
   private disabledVideoTrack?: LocalVideoTrack;
@@ -77,19 +70,19 @@ export class LocalTrackPublisher
   }
 
   /** A track that can't be added ends the call; those before it stay. */
-  async addTracks(tracks: LocalTrackFace[]): Promise<void> {
+  async addTracks(tracks: LocalTrack[]): Promise<void> {
     if (this.isClosed) throw new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, 'publish abort');
     if (this.connectionState === 'connecting') {
       await this.waitUntilConnected('publish abort');
       return this.addTracks(tracks);
     }
-    const published: LocalTrackFace[] = this.getAllTracks();
+    const published: LocalTrack[] = this.getAllTracks();
     for (const track of uniqueItems(tracks)) if (!published.includes(track)) await this.addOne(track);
     if (this.isOutOfDate && this.connectionState === 'connected') await this.renegotiateWithGateway();
   }
 
   /** `isUnpublish`: for good; else the video is only switched off. */
-  async removeTracks(tracks: LocalTrackFace[], isUnpublish: boolean): Promise<void> {
+  async removeTracks(tracks: LocalTrack[], isUnpublish: boolean): Promise<void> {
     const known = [...this.getAllTracks(), ...(this.disabledVideoTrack ? [this.disabledVideoTrack] : [])];
     const removed = known.filter((track) => tracks.includes(track));
     const kinds = removed.flatMap((track) => this.forget(track, isUnpublish));
@@ -225,7 +218,7 @@ export class LocalTrackPublisher
     }
   }
 
-  private async addOne(track: LocalTrackFace): Promise<void> {
+  private async addOne(track: LocalTrack): Promise<void> {
     if (track instanceof LocalVideoTrack) await this.addVideo(track);
     else if (track instanceof LocalAudioTrack) await this.addAudio(track);
     else throw new OrvanaRTCError(ErrorCode.INVALID_LOCAL_TRACK);

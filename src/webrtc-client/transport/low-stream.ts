@@ -3,7 +3,6 @@ import {
   constraintToNumber,
   ErrorCode,
   logger,
-  type LowStreamParameter,
   OrvanaRTCError,
   startTimerLoop,
   TrackHint,
@@ -11,6 +10,14 @@ import {
 import { LocalVideoTrack } from '../media';
 import type { PublishPeerConnection } from './core/peer/publish-peer-connection';
 import type { VideoEncoding } from './core/peer/sender-encoding';
+
+export interface LowStreamParameter {
+  width?: number;
+  height?: number;
+  framerate?: number;
+  /** Kbps. */
+  bitrate?: number;
+}
 
 const DEFAULTS = { width: 160, height: 120, framerate: 15, bitrate: 50 };
 /** How much smaller a picture gets whose size isn't known. */

@@ -1,22 +1,49 @@
 import {
   ConnectionEvent,
-  type ConnectionEvents,
   emitAsPromise,
   ErrorCode,
-  type JoinInfo,
   logger,
-  type OfferMessage,
   OrvanaRTCError,
-  type P2PConnectionFace,
-  type P2PConnectionState,
   runMicrotask,
   safeEmitAsInvoker,
   SdkEventEmitter,
+  type JoinInfo,
+  type Question,
   type StatsUploadKind,
   type Uid,
 } from '../foundation';
 import type { PeerConnectionWrapper } from './core/peer/peer-connection';
 import type { StatsFilterResult } from './core/statistics/result';
+
+export type P2PConnectionState = 'disconnected' | 'connecting' | 'connected';
+
+export interface OfferMessage {
+  messageType: 'OFFER';
+  sdp: string;
+  offererSessionId: 104;
+  /** A refused offer may be sent once more. */
+  retry: boolean;
+}
+
+export interface AnswerMessage {
+  sdp: string;
+}
+
+/** Events of a media connection by their `ConnectionEvent`. */
+export interface ConnectionEvents {
+  'connection-state-change': [state: P2PConnectionState, previous: P2PConnectionState];
+  'need-answer': Question<[offer: OfferMessage], AnswerMessage>;
+  'need-renegotiate': Question<[sdp: string], AnswerMessage>;
+  /** True: the gateway is away, so the next negotiation has to wait for it. */
+  'need-unpub': Question<[], boolean>;
+  'need-unsub': Question<[], boolean>;
+  'need-upload': [kind: StatsUploadKind, record: Record<string, unknown>];
+  /** Ms. */
+  'need-signal-rtt': Question<[], number>;
+  'p2p-lost': [];
+  /** The id of the peer connection that the gateway misses. */
+  'gateway-p2p-lost': [p2pid: number];
+}
 
 /** Ms between two uploads of each kind. */
 const STATS_INTERVAL = 3000;
@@ -46,14 +73,14 @@ export const offerMessage = (sdp: string): OfferMessage => ({
  * While the gateway itself is away a connection is parked: it waits in "connecting" until
  * `reconnectPC` is called, and its media may well go on.
  */
-export abstract class P2PConnection<PC extends PeerConnectionWrapper>
-  extends SdkEventEmitter<ConnectionEvents>
-  implements P2PConnectionFace
-{
+export abstract class P2PConnection<
+  PC extends PeerConnectionWrapper = PeerConnectionWrapper,
+> extends SdkEventEmitter<ConnectionEvents> {
   readonly ID = ++lastId;
   readonly connectionId: string;
-  /** Each reconnection makes a new one. */
+  /** Each reconnection makes a new one. The gateway knows it by its `ID`. */
   pc: PC;
+  /** Ms since the epoch. */
   startTime = Date.now();
   readyToReconnect = false;
   /** Explains the last close. */
@@ -78,7 +105,9 @@ export abstract class P2PConnection<PC extends PeerConnectionWrapper>
   }
 
   abstract startP2PConnection(): Promise<void>;
+  /** With the flag the gateway isn't told. */
   abstract closeP2PConnection(skipSignal?: boolean): Promise<void>;
+  /** 1 best to 5 worst. */
   abstract getNetworkQuality(): number;
   /** Called by the constructor, before the fields of a subclass are there. */
   protected abstract createPC(): PC;
@@ -110,7 +139,10 @@ export abstract class P2PConnection<PC extends PeerConnectionWrapper>
     });
   }
 
-  /** Parks the connection. A path that is lost meanwhile waits too. */
+  /**
+   * Parks the connection until the gateway is back; `reconnectPC` ends that. A path that is lost
+   * meanwhile waits too.
+   */
   readyToReconnectPC(): void {
     if (this.isClosed) return;
     this.stopUploadStats();

@@ -1,10 +1,10 @@
-import type { LocalAudioTrackFace, LocalVideoTrackFace } from '../foundation';
+import type { LocalAudioTrack, LocalVideoTrack } from '../media';
 import type { AudioSendSsrcStats, StatsFilterResult, VideoSendSsrcStats } from './core/statistics/result';
 import { disabledFlag, percent, ssrcFields, uploadRecord } from './uploads';
 
 const ADAPTION_CODES = { none: 0, cpu: 1, bandwidth: 2, other: 3 };
 
-export function audioRecord(timestamp: number, stats: AudioSendSsrcStats, track: LocalAudioTrackFace) {
+export function audioRecord(timestamp: number, stats: AudioSendSsrcStats, track: LocalAudioTrack) {
   const averageLevel = percent(track._source.getAudioAvgLevel());
   return uploadRecord({
     ...ssrcFields(timestamp, 'audio', stats.ssrc),
@@ -17,7 +17,7 @@ export function audioRecord(timestamp: number, stats: AudioSendSsrcStats, track:
 export function videoRecord(
   timestamp: number,
   stats: VideoSendSsrcStats,
-  track: LocalVideoTrackFace,
+  track: LocalVideoTrack,
   previous?: VideoSendSsrcStats,
 ) {
   const { sentFrame, adaptionChangeReason: reason } = stats;

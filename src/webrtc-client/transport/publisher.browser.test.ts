@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { CapabilityFlags, ConnectionEvent, type P2PConnectionState, SdkParameters } from '../foundation';
+import { CapabilityFlags, ConnectionEvent, SdkParameters } from '../foundation';
 import { type LocalTrack, LocalVideoTrack } from '../media';
 import { closeAll, openCamera, openMicrophone, openTone } from '../media/testing/tracks';
 import { LocalTrackPublisher, StatsCollector } from '.';
+import type { P2PConnectionState } from './p2p-connection';
 import { joinInfo, received, Receiver, watchLeftovers } from './testing/far-end';
 
 const publishers: LocalTrackPublisher[] = [];

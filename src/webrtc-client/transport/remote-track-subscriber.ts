@@ -1,21 +1,17 @@
 import {
   ConnectionEvent,
-  type ConnectionEvents,
   emitAsPromise,
   ErrorCode,
-  type JoinInfo,
   logger,
-  type MediaKind,
   OrvanaRTCError,
-  removeItem,
-  type RemoteAudioTrackStats,
   RemoteTrackEvent,
-  type RemoteTrackSubscriberFace,
-  type RemoteUserFace,
-  type RemoteVideoTrackStats,
+  removeItem,
   StatsUploadKind,
-  type SubscribeOptions,
   TrackInternalEvent,
+  type JoinInfo,
+  type MediaKind,
+  type RemoteAudioTrackStats,
+  type RemoteVideoTrackStats,
 } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
 import { ReportEventId, type ReportFields } from '../foundation/reporting/report-items';
@@ -28,7 +24,8 @@ import { meanOf, qualityOf } from './core/statistics/quality';
 import type { StatsFilterResult } from './core/statistics/result';
 import { isRemoteAudioFreeze, isRemoteVideoFreeze } from './core/statistics/freeze';
 import type { StatsCollector } from './core/statistics/stats-collector';
-import { codeOf, offerMessage, P2PConnection } from './p2p-connection';
+import type { ReceivedUser, SubscribeOptions } from './core/subscription';
+import { codeOf, offerMessage, P2PConnection, type ConnectionEvents } from './p2p-connection';
 import { audioRecord, relatedAudioRecord, relatedVideoRecord, videoRecord } from './subscribe-uploads';
 
 type FirstFrame =
@@ -43,14 +40,11 @@ const isSame = (a: SubscribeOptions, b: SubscribeOptions) => a.audio === b.audio
  * Receives one user. The gateway always sends both kinds of track; one that isn't wanted is kept
  * aside, so that it can be turned on without a new negotiation.
  */
-export class RemoteTrackSubscriber
-  extends P2PConnection<SubscribePeerConnection>
-  implements RemoteTrackSubscriberFace
-{
+export class RemoteTrackSubscriber extends P2PConnection<SubscribePeerConnection> {
   private unusedTracks: MediaStreamTrack[] = [];
 
   constructor(
-    readonly user: RemoteUserFace,
+    readonly user: ReceivedUser,
     private readonly statsCollector: StatsCollector,
     joinInfo: JoinInfo,
     public subscribeOptions: SubscribeOptions,

@@ -1,10 +1,10 @@
-import type { RemoteAudioTrackFace, RemoteVideoTrackFace } from '../foundation';
+import type { RemoteAudioTrack, RemoteVideoTrack } from '../media';
 import type { AudioRecvSsrcStats, VideoRecvSsrcStats } from './core/statistics/result';
 import { disabledFlag, percent, ssrcFields, uploadRecord } from './uploads';
 
 const floor = (ms: number | undefined) => (ms === undefined ? undefined : Math.floor(ms));
 
-export function audioRecord(timestamp: number, stats: AudioRecvSsrcStats, track: RemoteAudioTrackFace) {
+export function audioRecord(timestamp: number, stats: AudioRecvSsrcStats, track: RemoteAudioTrack) {
   const averageLevel = percent(track._source.getAudioAvgLevel());
   return uploadRecord({
     ...ssrcFields(timestamp, 'audio', stats.ssrc),
@@ -20,7 +20,7 @@ export function audioRecord(timestamp: number, stats: AudioRecvSsrcStats, track:
   });
 }
 
-export function videoRecord(timestamp: number, stats: VideoRecvSsrcStats, track: RemoteVideoTrackFace) {
+export function videoRecord(timestamp: number, stats: VideoRecvSsrcStats, track: RemoteVideoTrack) {
   return uploadRecord({
     ...ssrcFields(timestamp, 'video', stats.ssrc),
     bytesReceived: stats.bytes,

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { createElement } from 'react';
 import { cdp, page, userEvent } from 'vitest/browser';
-import { ApplianceNames, DeviceType, RenderEngine, ShapeType, ViewVisionMode } from '../contract';
+import { DeviceType } from '../primitives';
+import { ApplianceNames, ShapeType } from '../sync/model/appliances/appliance-names';
 import type { BezierCurveShape } from '../sync/model/index';
 import {
   createCanvasRenderEngine,
@@ -11,6 +12,8 @@ import {
   type CanvasLeafRenderer,
   type ComponentImplement,
 } from './index';
+import { RenderEngine } from './render/registry/engine-kind';
+import { ViewVisionMode } from './render/views/view-options';
 import { LocalBoard, ME, OTHER } from './testing/local-board';
 import { countDifferences, plainRepaint, shownPicture } from './testing/plain-repaint';
 

@@ -12,6 +12,7 @@
  * engine/ knows scenes, screens, cameras and input, but no board; render/ draws the model's objects with it.
  */
 export * from './engine/index';
+export type { CursorAdapter } from './render/cursors/cursor-adapter';
 export { CursorNames } from './render/cursors/cursor-names';
 export { EraserRadiusCursor } from './render/cursors/eraser-radius-cursor';
 export {
@@ -29,15 +30,22 @@ export { TextareaHubImplement } from './render/float-bar/textarea-hub';
 export { mountIn } from './render/mount-in';
 export { speaksChinese } from './render/page-language';
 export { RETRIES_MS } from './render/pictures';
+export { RenderEngine } from './render/registry/engine-kind';
 export { EnginesHub, findDefinition } from './render/registry/engines-hub';
 export { createLayoutDescriptions, register, TavlaLayouts } from './render/registry/register';
 export { WhiteboardRender } from './render/registry/whiteboard-render';
 export { BezierCurvePainter } from './render/shapes/curve-painter';
 export { injectCustomStyle, injectStyle } from './render/style/inject';
-export { basePixelWidth } from './render/style/screen-type';
-export { CallbacksImplement } from './render/views/callbacks';
+export { basePixelWidth, type ScreenType } from './render/style/screen-type';
+export { CallbacksImplement, type CallbackTable } from './render/views/callbacks';
 export { screenshot } from './render/views/scene-picture';
 export { StateOwner, StateProxy } from './render/views/state-owner';
 export type { ViewImplement } from './render/views/view';
+export {
+  ViewVisionMode,
+  type ViewsParams,
+  type ViewStateOptions,
+  type WrappedComponent,
+} from './render/views/view-options';
 export { ViewsImplement } from './render/views/views';
-export { ViewsHub, type BoardViewsContext, type BoardViewsParams } from './render/views/views-hub';
+export { ViewsHub, type ViewsHubState } from './render/views/views-hub';

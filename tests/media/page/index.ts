@@ -1,6 +1,6 @@
 import { autorun } from 'mobx';
 import { MediaService } from '../../../src/session-core/media';
-import type { LocalRenderer, RemoteRenderer } from '../../../src/session-core/media/contract';
+import type { LocalUserRenderer, RemoteUserRenderer } from '../../../src/session-core/media/renderers';
 import type { StreamInfo } from '../../../src/stores/contract';
 import { Member } from '../../../src/stores/testing/member';
 import type { Role } from '../../../src/wire/rest';
@@ -15,7 +15,7 @@ declare global {
   var comeToClass: (name: string, role: Role, room: string) => Promise<void>;
 }
 
-type Renderer = LocalRenderer | RemoteRenderer;
+type Renderer = LocalUserRenderer | RemoteUserRenderer;
 
 const shown = new Map<Renderer, HTMLElement>();
 

@@ -2,8 +2,9 @@ import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { Emitter } from '../../../base/emitter';
 import { EduLogger, EduManager, GenericError } from '../../index';
 import { FakeEngine } from '../../testing/engine';
-import type { MediaService, MediaWrapperEvents } from '../contract';
 import type { EduManagerConfig } from '../../room/edu-manager';
+import type { MediaService } from '../media-service';
+import type { MediaWrapperEvents } from '../media-wrapper';
 
 const JOIN = { channel: 'math', token: 'token', uid: 7 };
 const SHARE = { windowId: 5, params: { ...JOIN, uid: 8 } };

@@ -1,4 +1,4 @@
-import { VideoDimensions } from '../contract';
+import { VideoDimensions } from '../options';
 
 /** The full form of the engine's encoder settings. What is -1 or 0 is the engine's choice. */
 export class NativeEncoderConfiguration {

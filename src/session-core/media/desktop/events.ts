@@ -3,7 +3,7 @@
  * them in lower case, an embedded-browser client capitalised, and not quite with the same content.
  */
 import { EduLogger } from '../../logging/logger';
-import type { NetworkQualityReport, VolumeReport } from '../contract';
+import type { NetworkQualityReport, VolumeReport } from '../reports';
 import type { EngineListener } from './engine';
 import type { OrvanaDesktopRTCWrapper as Wrapper } from './index';
 

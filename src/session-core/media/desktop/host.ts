@@ -1,5 +1,5 @@
 import { EduLogger } from '../../logging/logger';
-import type { MediaService, MediaServiceConfig } from '../contract';
+import type { MediaService, MediaServiceConfig } from '../media-service';
 import { listen } from './calls';
 import type { NativeEngine } from './engine';
 import { OrvanaDesktopRTCWrapper } from './index';

@@ -1,19 +1,18 @@
 import { Emitter } from '../../../base/emitter';
 import { GenericErrorWrapper } from '../../errors';
 import { EduLogger } from '../../logging/logger';
+import type { MediaWrapper, MediaWrapperEvents } from '../media-wrapper';
 import {
+  VideoDimensions,
   type CameraOptions,
   type ChannelJoin,
   type EncoderConfig,
   type EncryptionConfig,
   type MediaDevice,
-  type MediaWrapper,
-  type MediaWrapperEvents,
   type MicrophoneOptions,
   type ScreenShareStart,
   type ShareableWindow,
-  VideoDimensions,
-} from '../contract';
+} from '../options';
 import { areaCodeOf } from './areas';
 import { check, listen, RECEIVER, SENDER, wrapped } from './calls';
 import { managedDevices, moduleDevices, type NativeDevices } from './devices';

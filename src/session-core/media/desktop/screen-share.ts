@@ -1,7 +1,7 @@
 import { base64FromBytes } from '../../../base/base64';
 import { GenericError, GenericErrorWrapper } from '../../errors';
 import { EduLogger } from '../../logging/logger';
-import type { ScreenShareStart, ShareableWindow } from '../contract';
+import type { ScreenShareStart, ShareableWindow } from '../options';
 import { check, listen, LIVE_PROFILE } from './calls';
 import type { NativeEngine } from './engine';
 

@@ -1,6 +1,6 @@
 import { EduLogger } from '../../logging/logger';
 import { rtcScenario } from '../../setup';
-import { type EncoderConfig, VideoDimensions } from '../contract';
+import { VideoDimensions, type EncoderConfig } from '../options';
 import { areaCodeOf } from './areas';
 import { check, LIVE_PROFILE, RECEIVER } from './calls';
 import { NativeEncoderConfiguration } from './encoding';

@@ -1,5 +1,5 @@
 import { EduLogger } from '../../logging/logger';
-import type { ChannelJoin } from '../contract';
+import type { ChannelJoin } from '../options';
 import { listen, SENDER } from './calls';
 import type { NativeChannel } from './engine';
 import type { OrvanaDesktopRTCWrapper } from './index';

@@ -1,7 +1,8 @@
 import { within } from '../../../base/within';
 import { GenericError, GenericErrorWrapper } from '../../errors';
 import { EduLogger } from '../../logging/logger';
-import type { CameraOptions, EncoderConfig, MediaDevice, MicrophoneOptions, TrackEnded } from '../contract';
+import type { CameraOptions, EncoderConfig, MediaDevice, MicrophoneOptions } from '../options';
+import type { TrackEnded } from '../reports';
 import type { Camera, MediaKind, Microphone, RtcFactory, RtcTrack } from '../rtc';
 import { DeviceSlot } from './device-slot';
 import { MainChannel } from './main-channel';

@@ -6,8 +6,7 @@ import type {
   MicrophoneOptions,
   ScreenShareOptions,
   ScreenShareStart,
-  WebMediaWrapper,
-} from '../contract';
+} from '../options';
 import type { Camera, Microphone, RtcClient, RtcUser, ScreenAudio, ScreenVideo } from '../rtc';
 import { ClassDevices } from './class-devices';
 import { VOLUME_INTERVAL, type WebWrapperConfig } from './main-channel';
@@ -17,7 +16,7 @@ import { type SubscriptionAction, Subscriptions } from './subscriptions';
 const TEST_ENCODER: EncoderConfig = { width: 320, height: 240, frameRate: 15 };
 
 /** The media of a class in a page: the room's channel, the devices, their test, and the shared screen. */
-export class OrvanaWebRtcWrapper extends ClassDevices implements WebMediaWrapper {
+export class OrvanaWebRtcWrapper extends ClassDevices {
   private readonly testCamera = this.slot<Camera>('video', 'cameraTestRenderer');
   private readonly testMicrophone = this.slot<Microphone>('audio', 'microphoneTestTrack');
   private testVolume?: ReturnType<typeof setInterval>;

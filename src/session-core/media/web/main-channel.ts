@@ -1,10 +1,12 @@
 import { Emitter } from '../../../base/emitter';
 import { EduLogger } from '../../logging/logger';
 import { rtcScenario } from '../../setup';
-import type { ChannelJoin, EncryptionConfig, MediaWrapperEvents, RemoteUser } from '../contract';
 import { ENCRYPTION_MODES } from '../encryption-modes';
+import type { MediaWrapperEvents } from '../media-wrapper';
+import type { ChannelJoin, EncryptionConfig } from '../options';
 import type { ClientConfig, MediaKind, RtcClient, RtcFactory, RtcUser } from '../rtc';
 import { StreamCoordinator } from '../stream-coordinator';
+import type { RemoteUser } from '../tracks';
 import { LossMeter } from './loss-meter';
 import { firstPicture, localVideo, networkQuality, remoteVideos } from './quality-report';
 

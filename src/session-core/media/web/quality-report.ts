@@ -1,4 +1,4 @@
-import type { LocalVideoStats, NetworkQualityReport, RemoteVideoStats } from '../contract';
+import type { LocalVideoStats, NetworkQualityReport, RemoteVideoStats } from '../reports';
 import type { RtcClient, RtcUser } from '../rtc';
 import type { LossMeter } from './loss-meter';
 

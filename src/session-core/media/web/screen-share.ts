@@ -1,4 +1,4 @@
-import type { ChannelJoin, ScreenShareOptions } from '../contract';
+import type { ChannelJoin, ScreenShareOptions } from '../options';
 import type { RtcClient, RtcFactory, ScreenAudio, ScreenVideo } from '../rtc';
 
 interface Surroundings {

@@ -97,6 +97,7 @@ export class AudioSourceNode extends SdkEventEmitter<AudioSourceEvents> {
     return this.meter.audioOutputLevel;
   }
 
+  /** 0 to 1. */
   getAudioAvgLevel(): number {
     return this.meter.average();
   }

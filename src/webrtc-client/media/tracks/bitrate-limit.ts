@@ -1,4 +1,9 @@
-import type { UplinkLimit, VideoEncoderConfiguration } from '../../foundation';
+import type { VideoEncoderConfiguration } from '../../foundation';
+
+export interface UplinkLimit {
+  max_bitrate: number;
+  min_bitrate: number;
+}
 
 /** A limit may be given in part. */
 export type BitrateLimitInput = Partial<UplinkLimit>;

@@ -9,10 +9,10 @@ import {
   TrackInternalEvent,
   type AudioEncoderConfiguration,
   type LocalAudioTrackStats,
-  type LocalAudioTrackFace,
 } from '../../foundation';
 import { getAudioElementPlayer } from '../audio/audio-element-player';
 import { TrackAudioSource } from '../audio/track-audio-source';
+import type { MicrophoneOptions } from '../capture/constraints';
 import { reported } from '../reported';
 import { FRAME_SIZE, UNCHANGED_VOLUME, VOLUME_REPORT_INTERVAL } from './audio-defaults';
 import { LocalTrack } from './local-track';
@@ -21,7 +21,9 @@ import { warnOfOldStats } from './old-stats';
 const MAX_VOLUME = 1000;
 
 /** Any audio that can be published. */
-export class LocalAudioTrack extends LocalTrack implements LocalAudioTrackFace {
+export class LocalAudioTrack extends LocalTrack {
+  /** Only of a microphone track. */
+  declare readonly _config?: MicrophoneOptions;
   readonly trackMediaType = 'audio';
   _volume = UNCHANGED_VOLUME;
   /** Played by a media element, which can choose its output device; else from the graph. */

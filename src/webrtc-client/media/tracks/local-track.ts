@@ -8,10 +8,28 @@ import {
   safeEmitAsInvoker,
   safeEmitAsPromise,
   TrackInternalEvent,
-  type LocalTrackEvents,
+  type LocalAudioTrackStats,
+  type LocalVideoTrackStats,
+  type OptimizationMode,
+  type Question,
 } from '../../foundation';
 import { Track } from './track';
 import type { TrackProcessor } from './track-processor';
+
+export interface LocalTrackEvents {
+  'track-ended': [];
+  'source-state-change': [state: string];
+  'beauty-effect-overload': [];
+  '@need_renegotiate': Question;
+  '@need_replace_track': Question<[track: MediaStreamTrack]>;
+  '@need_close': [];
+  '@need_add_track': Question<[track: LocalTrack]>;
+  '@need_remove_track': Question<[track: LocalTrack]>;
+  '@need_sid': Question<[], string>;
+  '@set_optimization_mode': Question<[mode: OptimizationMode]>;
+  '@get_stats': Question<[], LocalAudioTrackStats | LocalVideoTrackStats>;
+  '@need_reset_remote_sdp': Question;
+}
 
 /**
  * A track that can be published. It never calls the connection that sends it: it asks through its

@@ -14,7 +14,6 @@ import {
   type OptimizationMode,
   type SvcConfig,
   type VideoEncoderConfiguration,
-  type LocalVideoTrackFace,
 } from '../../foundation';
 import type { BeautyEffectOptions, BeautyVideoProcessor } from '../beauty/beauty-video-processor';
 import { onDemand } from '../on-demand';
@@ -29,9 +28,10 @@ import { warnOfOldStats } from './old-stats';
 const OPTIMIZATION_MODES: readonly OptimizationMode[] = ['motion', 'detail', 'balanced'];
 
 /** Any video that can be published: a screen, or what the application hands in. */
-export class LocalVideoTrack extends LocalTrack implements LocalVideoTrackFace {
+export class LocalVideoTrack extends LocalTrack {
   readonly trackMediaType = 'video';
   _player?: VideoPlayer;
+  /** Size of the captured picture; 0 or none while unknown. */
   _videoWidth?: number;
   _videoHeight?: number;
   protected _forceBitrateLimit?: BitrateLimitInput;

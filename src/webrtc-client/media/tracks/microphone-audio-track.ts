@@ -10,7 +10,7 @@ export class MicrophoneAudioTrack extends LocalAudioTrack {
 
   constructor(
     track: MediaStreamTrack,
-    readonly _config: MicrophoneOptions,
+    override readonly _config: MicrophoneOptions,
     private readonly _constraints: AudioConstraints,
     trackId?: string,
   ) {

@@ -1,9 +1,4 @@
-import {
-  logger,
-  removeItem,
-  type AudioEncoderConfiguration,
-  type MixingAudioTrackFace,
-} from '../../foundation';
+import { logger, removeItem, type AudioEncoderConfiguration } from '../../foundation';
 import { getAudioContext } from '../audio/audio-context';
 import { LocalAudioTrack } from './local-audio-track';
 
@@ -16,7 +11,7 @@ function largest(configs: AudioEncoderConfiguration[], field: EncoderNumber) {
 }
 
 /** Several published audio tracks, sent as one. Each keeps its own volume. */
-export class MixingAudioTrack extends LocalAudioTrack implements MixingAudioTrackFace {
+export class MixingAudioTrack extends LocalAudioTrack {
   readonly trackList: LocalAudioTrack[] = [];
   private readonly destNode: MediaStreamAudioDestinationNode;
 

@@ -1,10 +1,4 @@
-import {
-  defaultRemoteAudioStats,
-  logger,
-  type RemoteAudioTrackStats,
-  type Uid,
-  type RemoteAudioTrackFace,
-} from '../../foundation';
+import { defaultRemoteAudioStats, logger, type RemoteAudioTrackStats, type Uid } from '../../foundation';
 import { getAudioElementPlayer } from '../audio/audio-element-player';
 import { TrackAudioSource } from '../audio/track-audio-source';
 import { reported } from '../reported';
@@ -12,7 +6,7 @@ import { FRAME_SIZE, UNCHANGED_VOLUME, VOLUME_REPORT_INTERVAL } from './audio-de
 import { RemoteTrack } from './remote-track';
 import { warnOfOldStats } from './old-stats';
 
-export class RemoteAudioTrack extends RemoteTrack implements RemoteAudioTrackFace {
+export class RemoteAudioTrack extends RemoteTrack {
   readonly trackMediaType = 'audio';
   _volume = UNCHANGED_VOLUME;
   /** For levels and frames only: what the user hears comes from a media element. */

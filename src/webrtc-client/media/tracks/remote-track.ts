@@ -2,10 +2,17 @@ import {
   logger,
   safeEmitAsInvoker,
   TrackInternalEvent,
-  type RemoteTrackEvents,
+  type Question,
+  type RemoteAudioTrackStats,
+  type RemoteVideoTrackStats,
   type Uid,
 } from '../../foundation';
 import { Track } from './track';
+
+export interface RemoteTrackEvents {
+  'first-frame-decoded': [];
+  '@get_stats': Question<[], RemoteAudioTrackStats | RemoteVideoTrackStats>;
+}
 
 /** Media received from one user. It stays the same object while connections come and go. */
 export abstract class RemoteTrack extends Track<RemoteTrackEvents> {

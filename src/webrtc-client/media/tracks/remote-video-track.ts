@@ -4,7 +4,6 @@ import {
   RemoteTrackEvent,
   type RemoteVideoTrackStats,
   type Uid,
-  type RemoteVideoTrackFace,
 } from '../../foundation';
 import { reported } from '../reported';
 import { SizeProbe } from '../video/size-probe';
@@ -13,8 +12,9 @@ import type { VideoPlayer, VideoPlayOptions } from '../video/video-player';
 import { RemoteTrack } from './remote-track';
 import { warnOfOldStats } from './old-stats';
 
-export class RemoteVideoTrack extends RemoteTrack implements RemoteVideoTrackFace {
+export class RemoteVideoTrack extends RemoteTrack {
   readonly trackMediaType = 'video';
+  /** Frozen ms of each full 6 s of playback, oldest first; whoever reports one takes it off. */
   _player?: VideoPlayer;
   _videoWidth?: number;
   _videoHeight?: number;

@@ -1,9 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { BitrateLimit } from '../../foundation/contract';
 import { SdkParameters, setParameter } from '../../foundation/parameters';
 import { logger, LogLevel } from '../../foundation/reporting/logger';
 import { scriptHttp } from '../../foundation/testing/scripted-http';
-import { ConfigDistribute } from './config-distribute';
+import { ConfigDistribute, type BitrateLimit } from './config-distribute';
 import { testJoin } from '../testing/join-info';
 
 const limit = (id: string, uplink: object = { max_bitrate: 800, min_bitrate: 100 }) => ({

@@ -1,6 +1,6 @@
 import { PacketUri } from '../../../wire/rtc';
+import type { JoinInfo } from '../../foundation';
 import { getBrowserInfo } from '../../foundation/browser';
-import type { BitrateLimit, JoinInfo } from '../../foundation/contract';
 import { SdkEventEmitter } from '../../foundation/emitter';
 import { ErrorCode, errorText, OrvanaRTCError } from '../../foundation/errors';
 import type { CancelToken } from '../../foundation/http';
@@ -11,7 +11,15 @@ import { reporter } from '../../foundation/reporting/event-reporter';
 import { logger } from '../../foundation/reporting/logger';
 import { firstFulfilled, type RetryConfig, runWithRetry } from '../../foundation/retry';
 import { VERSION } from '../../foundation/version';
+import type { UplinkLimit } from '../../media';
 import { accessPointUrl, askAccessPoint, firstHosts } from './request';
+
+/** Bounds that the service sets for what is sent, in kbps. A limit is new when its id is. */
+export interface BitrateLimit {
+  id: string | number;
+  uplink: UplinkLimit;
+  low_stream_uplink?: { bitrate?: number };
+}
 
 /** Ms. A join goes on without settings rather than wait for them. */
 const REQUEST_TIMEOUT = 1000;

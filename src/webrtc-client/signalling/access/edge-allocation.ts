@@ -1,7 +1,7 @@
 import { PacketUri } from '../../../wire/rtc';
 import { WorkerService } from '../../../wire/rtc-workers';
 import { wsBase } from '../../../wire/scheme';
-import type { JoinInfo } from '../../foundation/contract';
+import type { JoinInfo } from '../../foundation';
 import { ErrorCode, type ErrorData, OrvanaRTCError } from '../../foundation/errors';
 import type { CancelToken } from '../../foundation/http';
 import { SdkParameters } from '../../foundation/parameters';

@@ -1,5 +1,5 @@
 import { httpBase } from '../../../wire/scheme';
-import type { JoinInfo } from '../../foundation/contract';
+import type { JoinInfo } from '../../foundation';
 import { ErrorCode, OrvanaRTCError } from '../../foundation/errors';
 import { type CancelToken, postJson } from '../../foundation/http';
 import { SdkParameters } from '../../foundation/parameters';

@@ -1,5 +1,5 @@
 import { getApErrorInfo, PacketUri } from '../../../wire/rtc';
-import type { JoinInfo } from '../../foundation/contract';
+import type { JoinInfo } from '../../foundation';
 import { ErrorCode, OrvanaRTCError } from '../../foundation/errors';
 import type { CancelToken } from '../../foundation/http';
 import { SdkParameters } from '../../foundation/parameters';

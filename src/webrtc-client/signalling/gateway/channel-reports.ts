@@ -1,5 +1,6 @@
-import type { DisconnectedReason, JoinInfo } from '../../foundation';
+import type { JoinInfo } from '../../foundation';
 import { reporter } from '../../foundation/reporting/event-reporter';
+import type { DisconnectedReason } from './events';
 
 /** A close that the user didn't ask for has its cause at the service or on the way to it. */
 export function reportCodeOf(reason: DisconnectedReason): string {

@@ -1,11 +1,6 @@
 import type { TrafficStats } from '../../../wire/rtc';
-import {
-  errorText,
-  logger,
-  runMicrotask,
-  type NetworkQualityStats,
-  type RemoteStreamType,
-} from '../../foundation';
+import { errorText, logger, runMicrotask, type NetworkQualityStats } from '../../foundation';
+import type { RemoteStreamType } from './events';
 import type { GatewayClient } from './gateway-client';
 import { isOffline } from './page-network';
 

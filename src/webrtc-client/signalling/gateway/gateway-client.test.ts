@@ -1,15 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import {
-  emitAsPromise,
-  SdkEventEmitter,
-  type ConnectionEvents,
-  type JoinInfo,
-  type LocalTrackPublisherFace,
-  type P2PConnectionState,
-  type RemoteTrackSubscriberFace,
-  type StatsCollectorFace,
-  type SubscribeOptions,
-} from '../../foundation';
+import { emitAsPromise, SdkEventEmitter, type JoinInfo } from '../../foundation';
+import type {
+  ConnectionEvents,
+  LocalTrackPublisher,
+  P2PConnectionState,
+  RemoteTrackSubscriber,
+  StatsCollector,
+  SubscribeOptions,
+} from '../../transport';
 import { GatewayClient } from './gateway-client';
 import { pass, ScriptedSocket, scriptSockets, unscriptSockets } from '../testing/scripted-socket';
 
@@ -52,12 +50,12 @@ class StagedConnection extends SdkEventEmitter<ConnectionEvents> {
   setSubscribeOptions = async (options: SubscribeOptions) => void (this.subscribeOptions = options);
   readonly offer = () => emitAsPromise<ConnectionEvents, 'need-answer'>(this, 'need-answer', OFFER);
 
-  asPublisher = () => this as unknown as LocalTrackPublisherFace;
-  asSubscriber = () => this as unknown as RemoteTrackSubscriberFace;
+  asPublisher = () => this as unknown as LocalTrackPublisher;
+  asSubscriber = () => this as unknown as RemoteTrackSubscriber;
 }
 
 function createGateway() {
-  const statsCollector = {} as StatsCollectorFace;
+  const statsCollector = {} as StatsCollector;
   const spec = { clientId: 'client-1', mode: 'live', codec: 'vp8', role: 'host' } as const;
   const retry = { websocketRetryConfig: {}, forceWaitGatewayResponse: true };
   const gateway = new GatewayClient({ ...spec, ...retry, statsCollector });

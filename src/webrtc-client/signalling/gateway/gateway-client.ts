@@ -7,25 +7,21 @@ import {
   OrvanaRTCError,
   safeEmitAsInvoker,
   SdkEventEmitter,
-  type ClientRole,
-  type ClientRoleOptions,
-  type DisconnectedReason,
-  type GatewayClientFace,
-  type GatewayConnectionState,
-  type GatewayEvents,
   type JoinInfo,
-  type LocalTrackPublisherFace,
-  type RemoteStreamType,
-  type RemoteTrackSubscriberFace,
   type RetryConfig,
-  type StatsCollectorFace,
-  type SubscribeOptions,
   type TurnServerEntry,
   type Uid,
 } from '../../foundation';
 import { reporter } from '../../foundation/reporting/event-reporter';
+import type {
+  LocalTrackPublisher,
+  RemoteTrackSubscriber,
+  StatsCollector,
+  SubscribeOptions,
+} from '../../transport';
 import { reportCodeOf, reportJoin, reportQuit } from './channel-reports';
 import { ChannelWatch } from './channel-watch';
+import type { DisconnectedReason, GatewayConnectionState, GatewayEvents, RemoteStreamType } from './events';
 import {
   joinMessage,
   rejoinMessage,
@@ -36,6 +32,7 @@ import {
 import { GatewaySignal, type MultiIpOption } from './gateway-signal';
 import { releaseUid, takeUid } from './joined-uids';
 import { Negotiation } from './negotiation';
+import type { ClientRole, ClientRoleOptions } from './roles';
 
 /** Ms that a leaving user waits for the gateway's good-bye. */
 const LEAVE_TIMEOUT = 3000;
@@ -47,7 +44,7 @@ export interface GatewaySpec extends ClientTraits {
   clientId: string;
   websocketRetryConfig: Partial<RetryConfig>;
   forceWaitGatewayResponse: boolean;
-  statsCollector: StatsCollectorFace;
+  statsCollector: StatsCollector;
   role?: ClientRole;
   clientRoleOptions?: ClientRoleOptions;
 }
@@ -61,7 +58,7 @@ export const gatewayUrls = (addresses: string[], proxyServer?: string): string[]
   });
 
 /** A client's presence in its channel, and the voice of its media connections at the gateway. */
-export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements GatewayClientFace {
+export class GatewayClient extends SdkEventEmitter<GatewayEvents> {
   readonly clientId: string;
   readonly signal: GatewaySignal;
   role: ClientRole;
@@ -105,6 +102,7 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements Gat
     else this.emit('connection-state-change', state, previous);
   }
 
+  /** Resolves with the user id that the gateway confirms. */
   async join(joinInfo: JoinInfo, key: string): Promise<number> {
     const start = Date.now();
     if (joinInfo.cloudProxyServer !== 'disabled') this.hasChangeBGPAddress = true;
@@ -144,19 +142,19 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements Gat
     this.state = 'DISCONNECTED';
   }
 
-  async publish(connection: LocalTrackPublisherFace, streamType: 'high' | 'low'): Promise<void> {
+  async publish(connection: LocalTrackPublisher, streamType: 'high' | 'low'): Promise<void> {
     this.checkJoined('publish');
     this.negotiation.servePublisher(connection, streamType);
     await this.start(connection, 'publish');
   }
 
-  async subscribe(connection: RemoteTrackSubscriberFace): Promise<void> {
+  async subscribe(connection: RemoteTrackSubscriber): Promise<void> {
     this.checkJoined('subscribe');
     this.negotiation.serveSubscriber(connection);
     await this.start(connection, 'subscribe');
   }
 
-  async subscribeChange(connection: RemoteTrackSubscriberFace, options: SubscribeOptions): Promise<void> {
+  async subscribeChange(connection: RemoteTrackSubscriber, options: SubscribeOptions): Promise<void> {
     this.checkJoined('subscribe');
     await connection.setSubscribeOptions(options);
     if (this.state !== 'RECONNECTING') this.checkConnected('subscribe change');
@@ -164,7 +162,7 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements Gat
   }
 
   /** The connection tells the gateway while it closes. */
-  unsubscribe(connection: RemoteTrackSubscriberFace): Promise<void> {
+  unsubscribe(connection: RemoteTrackSubscriber): Promise<void> {
     return connection.closeP2PConnection();
   }
 
@@ -251,10 +249,7 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> implements Gat
   }
 
   /** While the gateway is away the connection is parked; the owner starts it later. */
-  private async start(
-    connection: LocalTrackPublisherFace | RemoteTrackSubscriberFace,
-    what: string,
-  ): Promise<void> {
+  private async start(connection: LocalTrackPublisher | RemoteTrackSubscriber, what: string): Promise<void> {
     if (this.state === 'RECONNECTING') return connection.readyToReconnectPC();
     this.checkConnected(what);
     await connection.startP2PConnection();

@@ -1,10 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest';
-import {
-  SdkParameters,
-  type JoinInfo,
-  type LocalTrackPublisherFace,
-  type OfferMessage,
-} from '../../foundation';
+import { SdkParameters, type JoinInfo } from '../../foundation';
+import type { LocalTrackPublisher, OfferMessage } from '../../transport';
 import { joinMessage, publishMessage } from './gateway-messages';
 
 const JOIN: JoinInfo = {
@@ -69,7 +65,7 @@ describe('joinMessage', () => {
 describe('publishMessage', () => {
   const attributesOf = (encoderConfig?: object) => {
     const videoTrack = encoderConfig && { _encoderConfig: encoderConfig, _hints: ['SCREEN_TRACK'] };
-    const connection = { pc: { ID: 1 }, videoTrack } as unknown as LocalTrackPublisherFace;
+    const connection = { pc: { ID: 1 }, videoTrack } as unknown as LocalTrackPublisher;
     return publishMessage(connection, 'high', {} as OfferMessage, CONTEXT);
   };
 

@@ -4,16 +4,13 @@ import {
   SdkParameters,
   TrackHint,
   VERSION,
-  type ClientMode,
-  type ClientRole,
   type JoinInfo,
-  type LocalTrackPublisherFace,
-  type LocalVideoTrackFace,
   type NumberConstraint,
-  type OfferMessage,
-  type RemoteTrackSubscriberFace,
   type VideoCodec,
 } from '../../foundation';
+import type { LocalVideoTrack } from '../../media';
+import type { LocalTrackPublisher, OfferMessage, RemoteTrackSubscriber } from '../../transport';
+import type { ClientMode, ClientRole } from './roles';
 
 const MAX_SCENARIO_LENGTH = 128;
 /** Key of the text user id in `details`. */
@@ -104,7 +101,7 @@ function frameRates(rate: NumberConstraint | undefined) {
 }
 
 /** What the gateway can expect of a video. */
-function videoAttributes(track: LocalVideoTrackFace | undefined) {
+function videoAttributes(track: LocalVideoTrack | undefined) {
   const config = track?._encoderConfig;
   if (!config) return {};
   const [width, height] = [constraintToNumber(config.width), constraintToNumber(config.height)];
@@ -117,7 +114,7 @@ function videoAttributes(track: LocalVideoTrackFace | undefined) {
 }
 
 export function publishMessage(
-  connection: LocalTrackPublisherFace,
+  connection: LocalTrackPublisher,
   streamType: 'high' | 'low',
   offer: OfferMessage,
   { mode, codec }: ClientTraits,
@@ -144,13 +141,13 @@ export function publishMessage(
 }
 
 export const renegotiationMessage = (
-  connection: LocalTrackPublisherFace,
+  connection: LocalTrackPublisher,
   streamType: 'high' | 'low',
   sdp: string,
 ) => ({ state: 'negotiation', stream_type: streamType, p2p_id: connection.pc.ID, sdp });
 
 export const subscribeMessage = (
-  connection: RemoteTrackSubscriberFace,
+  connection: RemoteTrackSubscriber,
   offer: OfferMessage,
   { mode, codec }: ClientTraits,
 ) => ({

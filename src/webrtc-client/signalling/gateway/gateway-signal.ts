@@ -8,7 +8,6 @@ import {
   OrvanaRTCError,
   safeEmitAsInvoker,
   SdkEventEmitter,
-  type DisconnectedReason,
   type JoinInfo,
   type Question,
   type RetryConfig,
@@ -23,6 +22,7 @@ import {
   type ServerPushType,
   type SignalRequestType,
 } from '../../../wire/rtc';
+import type { DisconnectedReason } from './events';
 import type { JoinMessage, RejoinMessage } from './gateway-messages';
 import { onNetwork } from './page-network';
 import { PendingRequests } from './pending-requests';

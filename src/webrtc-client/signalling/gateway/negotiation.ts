@@ -6,15 +6,17 @@ import {
   hasCode,
   logger,
   OrvanaRTCError,
-  type AnswerMessage,
-  type ConnectionEvents,
-  type LocalTrackPublisherFace,
-  type OfferMessage,
-  type P2PConnectionFace,
-  type RemoteTrackSubscriberFace,
   type StatsUploadKind,
   type Uid,
 } from '../../foundation';
+import type {
+  AnswerMessage,
+  ConnectionEvents,
+  LocalTrackPublisher,
+  OfferMessage,
+  P2PConnection,
+  RemoteTrackSubscriber,
+} from '../../transport';
 import {
   publishMessage,
   renegotiationMessage,
@@ -59,7 +61,7 @@ export class Negotiation {
   /** Id of each stream's newest connection: the gateway has replaced the older ones by it. */
   private readonly newest = new Map<string, number>();
   /** Their wanted kinds have changed while the gateway couldn't be told. */
-  private readonly untold = new Set<RemoteTrackSubscriberFace>();
+  private readonly untold = new Set<RemoteTrackSubscriber>();
 
   constructor(private readonly carrier: Carrier) {}
 
@@ -74,7 +76,7 @@ export class Negotiation {
     this.newest.clear();
   }
 
-  servePublisher(connection: LocalTrackPublisherFace, streamType: 'high' | 'low'): void {
+  servePublisher(connection: LocalTrackPublisher, streamType: 'high' | 'low'): void {
     const { spec, signal } = this.carrier;
     this.serve(connection, {
       open: 'PUBLISH',
@@ -97,7 +99,7 @@ export class Negotiation {
     });
   }
 
-  serveSubscriber(connection: RemoteTrackSubscriberFace): void {
+  serveSubscriber(connection: RemoteTrackSubscriber): void {
     const uid = connection.getUserId();
     this.serve(connection, {
       open: 'SUBSCRIBE',
@@ -112,7 +114,7 @@ export class Negotiation {
   }
 
   /** Tells which kinds of a user are wanted now; a gateway that is away hears of it when it is back. */
-  async tellKinds(connection: RemoteTrackSubscriberFace): Promise<void> {
+  async tellKinds(connection: RemoteTrackSubscriber): Promise<void> {
     const { signal, clientId, state } = this.carrier;
     if (state === 'RECONNECTING') return void this.untold.add(connection);
     const { audio, video } = connection.subscribeOptions;
@@ -136,7 +138,7 @@ export class Negotiation {
     }
   }
 
-  private serve(connection: P2PConnectionFace, dialect: Dialect): void {
+  private serve(connection: P2PConnection, dialect: Dialect): void {
     const { signal } = this.carrier;
     this.newest.set(keyOf(dialect), connection.ID);
     connection.on('need-answer', (offer, answer, fail) => {
@@ -153,7 +155,7 @@ export class Negotiation {
   }
 
   private async open(
-    connection: P2PConnectionFace,
+    connection: P2PConnection,
     dialect: Dialect,
     offer: OfferMessage,
   ): Promise<AnswerMessage> {
@@ -173,13 +175,13 @@ export class Negotiation {
   }
 
   /** A connection that closed before its answer came didn't know that there was something to end. */
-  private endIfAbandoned(connection: P2PConnectionFace, dialect: Dialect): void {
+  private endIfAbandoned(connection: P2PConnection, dialect: Dialect): void {
     if (connection.connectionState !== 'disconnected') return;
     if (this.newest.get(keyOf(dialect)) === connection.ID) void this.close(connection, dialect);
   }
 
   /** True: the gateway doesn't know of the end, so the next negotiation has to wait for it. */
-  private async close(connection: P2PConnectionFace, dialect: Dialect): Promise<boolean> {
+  private async close(connection: P2PConnection, dialect: Dialect): Promise<boolean> {
     const { signal, clientId, state } = this.carrier;
     if (state === 'RECONNECTING') return true;
     if (!this.needToSendUnpubUnsub.has(connection.getUserId())) return false;

@@ -1,4 +1,4 @@
-import type { JoinInfo } from '../../foundation/contract';
+import type { JoinInfo } from '../../foundation';
 
 /** For tests: a join as the client hands it to the access points. */
 export const testJoin = (about: Partial<JoinInfo> = {}): JoinInfo => ({

@@ -1,13 +1,7 @@
 /** What the tests of this folder share: the other end of a connection, in the same page. */
 import { vi } from 'vitest';
-import {
-  CapabilityFlags,
-  ConnectionEvent,
-  type JoinInfo,
-  logger,
-  LogLevel,
-  type RemoteUserFace,
-} from '../../foundation';
+import { CapabilityFlags, ConnectionEvent, logger, LogLevel, type JoinInfo } from '../../foundation';
+import type { ReceivedUser } from '../core/subscription';
 import type { LocalTrackPublisher, RemoteTrackSubscriber } from '..';
 
 // What the capability probe of the factory finds in every browser that the tests run in.
@@ -31,11 +25,9 @@ export const joinInfo: JoinInfo = {
   cloudProxyServer: 'disabled',
 };
 
-export const makeUser = (): RemoteUserFace => ({
+export const makeUser = (): ReceivedUser => ({
   uid: 22,
   _uintid: 22,
-  hasAudio: true,
-  hasVideo: true,
   get audioTrack() {
     return this._audioTrack;
   },

@@ -1,4 +1,4 @@
-import type { Point, Rectangle } from '../../contract';
+import type { Point, Rectangle } from '../../primitives';
 
 export const midpoint = (a: number, b: number, t: number): number => a + (b - a) * t;
 

@@ -18,7 +18,15 @@ export {
   contentModeAspectFitSpace,
   contentModeScale,
   standardizeCameraBound,
+  type CameraBound,
 } from './camera/camera-bound-state';
+export {
+  AnimationMode,
+  RectangleAdapterMode,
+  type CameraMove,
+  type CameraStateRecord,
+  type RectangleMove,
+} from './camera/camera-state';
 export { CameraView } from './camera/camera-view';
 export { createCanvasRenderEngine, isCanvasRenderEngine } from './canvas/canvas-engine';
 export type { Context2D } from './canvas/canvas-pool';
@@ -31,11 +39,13 @@ export {
   type HtmlRenderer,
   type HtmlRendererProps,
 } from './html/html-engine';
-export { CameramanImplement } from './input/cameraman';
+export { CameramanImplement, CameraTransformation } from './input/cameraman';
 export type { EngineEvent } from './input/engine-event';
-export { RenderLayoutMode, type RenderEngineFace } from './render-engine';
+export { RurorozirEventKind, type RurorozirEvent } from './input/rurorozir-event';
+export { RenderLayoutMode, type AbstractRenderEngine } from './render-engine';
 export { Rurorozir } from './rurorozir';
 export type { ScreenImplement } from './screen/screen';
+export type { ViewScreenContext } from './screen/screen-context';
 export { ComponentImplement } from './tree/component';
 export { createComponentDefinition, type ComponentDefinitionImplement } from './tree/component-definition';
 export type { LegacyLayoutNode, SceneImplement } from './tree/scene';

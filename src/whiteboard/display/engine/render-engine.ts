@@ -1,5 +1,7 @@
 import type { ComponentType } from 'react';
-import type { CameraStateRecord, Size, ViewScreenContext } from '../../contract';
+import type { Size } from '../../primitives';
+import type { CameraStateRecord } from './camera/camera-state';
+import type { ViewScreenContext } from './screen/screen-context';
 import type { VisionsHub } from './screen/visions';
 import type { ScreenImplement } from './screen/screen';
 import type { ComponentImplement } from './tree/component';
@@ -64,7 +66,5 @@ export abstract class AbstractRenderEngine {
   abstract createRenderLayout(options: RenderLayoutOptions): RenderLayout;
 }
 
-export type RenderEngineFace = AbstractRenderEngine;
-
-export const isRenderEngine = (engine: unknown): engine is RenderEngineFace =>
+export const isRenderEngine = (engine: unknown): engine is AbstractRenderEngine =>
   engine instanceof AbstractRenderEngine;

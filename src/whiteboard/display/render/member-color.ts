@@ -1,4 +1,4 @@
-import type { Color } from '../../contract';
+import type { Color } from '../../primitives';
 import { rgb } from './shapes/figure';
 
 interface Members {

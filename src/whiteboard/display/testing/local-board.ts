@@ -1,18 +1,12 @@
 import { createElement, type ReactNode } from 'react';
 import type { BoardFrame, Json } from '../../../wire/board';
-import {
-  ApplianceNames,
-  DeviceType,
-  RenderEngine,
-  RurorozirEventKind as Kind,
-  ScreenType,
-  ViewVisionMode,
-  type ModelMouseEvent,
-  type RurorozirEvent,
-  type ViewsHubState,
-} from '../../contract';
+import { DeviceType } from '../../primitives';
 import { Image, type GeneratedAction } from '../../sync/engine/index';
 import library, { type ApplianceManager } from '../../sync/model/index';
+import { ApplianceNames } from '../../sync/model/appliances/appliance-names';
+import type { ModelMouseEvent } from '../../sync/model/index';
+import type { RurorozirEvent } from '../engine/index';
+import { RurorozirEventKind as Kind } from '../engine/input/rurorozir-event';
 import {
   EnginesHub,
   FloatBar,
@@ -25,11 +19,15 @@ import {
   standardizeFloatBarOptions,
   TextareaHubImplement,
   ViewsHub,
-  type BoardViewsParams,
+  type ViewsParams,
   type FloatBarDelegate,
   type Plugin,
   type ViewImplement,
 } from '../index';
+import { RenderEngine } from '../render/registry/engine-kind';
+import { ScreenType } from '../render/style/screen-type';
+import { ViewVisionMode } from '../render/views/view-options';
+import type { ViewsHubState } from '../render/views/views-hub';
 
 /** The member that this page belongs to, and somebody else in the room. */
 export const ME = 1;
@@ -107,7 +105,7 @@ export interface LocalBoardOptions {
   deviceType?: DeviceType;
   renderEngine?: RenderEngine;
   plugins?: readonly Plugin[];
-  params?: Partial<BoardViewsParams>;
+  params?: Partial<ViewsParams>;
 }
 
 let isStyled = false;
@@ -159,8 +157,8 @@ export class LocalBoard {
   private paramsOf(
     renderEngine: RenderEngine,
     deviceType: DeviceType,
-    params: Partial<BoardViewsParams> = {},
-  ): BoardViewsParams {
+    params: Partial<ViewsParams> = {},
+  ): ViewsParams {
     const log = () => {};
     return {
       rurorozir: new Rurorozir(deviceType),

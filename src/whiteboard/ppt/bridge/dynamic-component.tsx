@@ -1,6 +1,6 @@
 import { Component, createRef, type ReactNode } from 'react';
-import type { Size } from '../../contract';
 import { RETRIES_MS } from '../../display/index';
+import type { Size } from '../../primitives';
 import { MissingPage } from '../missing-page';
 import type { PptState, Slide } from '../slide';
 import type { DynamicPptDelegate, DynamicPptImplement } from './dynamic-ppt';

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import type { GlobalState } from '../../contract';
+import type { GlobalState } from '../../sync/model/index';
 import type { loadPPT } from '../document';
 import type { PptState } from '../slide';
 import { createDynamicPpt, type DynamicPptDelegate, type DynamicPptOptions } from './dynamic-ppt';

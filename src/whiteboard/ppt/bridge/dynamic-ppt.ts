@@ -1,5 +1,6 @@
 import { createElement, type ReactNode } from 'react';
-import type { DynamicPptFace, GlobalState, Size } from '../../contract';
+import type { Size } from '../../primitives';
+import type { GlobalState } from '../../sync/model/index';
 import { RenderMode, type PptState, type SlideCallbacks } from '../slide/ppt-state';
 import { DynamicComponent } from './dynamic-component';
 import { globalStateOf, mediaTimesIn, removalOfEnded, withMediaTimes, type MediaTime } from './media-times';
@@ -41,7 +42,7 @@ function userIdOf(userPayload: unknown, observerId: number): string {
 }
 
 /** Keeps the slides on one displayer's screens in step with the room's global state. */
-export class DynamicPptImplement implements DynamicPptFace {
+export class DynamicPptImplement {
   static readonly StateKey = '__pptState';
   readonly loader: SlideLoader;
   readonly slideStateAdapter: MySlideStateAdapter;
@@ -127,6 +128,7 @@ export class DynamicPptImplement implements DynamicPptFace {
     for (const node of this.nodes.keys()) node.replayPause(paused);
   }
 
+  /** After a seek: the slides forget what they have shown, and begin as for somebody who has just come. */
   showAnew(globalState: GlobalState): void {
     this.setGlobalState(globalState);
     for (const node of this.nodes.keys()) node.showAnew();
@@ -136,10 +138,12 @@ export class DynamicPptImplement implements DynamicPptFace {
     return this.options.renderMode ?? RenderMode.Normal;
   }
 
+  /** Which slide the shared record points at. */
   getPptState(): PptState | undefined {
     return this.pptState;
   }
 
+  /** Nothing when the text is no slide address. */
   getSlideUrl(text: string): SlideUrl | undefined {
     return SlideUrl.parse(text);
   }
@@ -159,6 +163,7 @@ export class DynamicPptImplement implements DynamicPptFace {
     return url && this.loader.peek(url);
   }
 
+  /** Nothing when the text is no slide address. In a preview nothing moves or plays. */
   drawSlide(text: string, size: Size, isPreview: boolean): ReactNode {
     const url = SlideUrl.parse(text);
     const props = url && { key: text, url, size, dynamicPpt: this };

@@ -3,5 +3,5 @@
  * media of all slides live in the room's global state. Of the renderer only types may be imported here: it
  * is fetched with the first slide.
  */
-export { createDynamicPpt, type DynamicPptOptions } from './dynamic-ppt';
+export { createDynamicPpt, type DynamicPptImplement, type DynamicPptOptions } from './dynamic-ppt';
 export type { LoadRenderer } from './slide-loader';

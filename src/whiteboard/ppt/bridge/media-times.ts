@@ -1,4 +1,4 @@
-import type { GlobalState } from '../../contract';
+import type { GlobalState } from '../../sync/model/index';
 import type { PptState, SlideKey } from '../slide/ppt-state';
 
 /*

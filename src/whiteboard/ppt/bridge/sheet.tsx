@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { Size } from '../../contract';
+import type { Size } from '../../primitives';
 import type { SlideData } from '../document';
 import { EmuToPx } from '../style/units';
 

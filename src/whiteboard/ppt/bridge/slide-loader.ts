@@ -1,4 +1,4 @@
-import type { LoggerFace } from '../../contract';
+import type { LogWriter } from '../../primitives';
 import type { LoadParams, PptDocument, SlideData } from '../document';
 import type * as Renderer from '../index';
 import { packageAddress } from '../package-address';
@@ -28,7 +28,7 @@ export interface SlideLoaderOptions {
   preload?: boolean;
   userFonts?: Readonly<Record<string, string>>;
   pptParams?: Pick<LoadParams, 'useServerWrap' | 'rtcClient'>;
-  logger?: LoggerFace;
+  logger?: LogWriter;
   /** From 0 to 1. */
   onPPTLoadProgress?(uuid: string, progress: number): void;
 }

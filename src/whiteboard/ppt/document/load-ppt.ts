@@ -1,4 +1,4 @@
-import type { LoggerFace } from '../../contract/screen';
+import type { LogWriter } from '../../primitives';
 import type { RtcClient } from '../media';
 import { EmuToPt, type UserFonts } from '../style';
 import { fetchJSON, fetchText, withScheme } from './fetch';
@@ -33,7 +33,7 @@ export async function loadPPT(
   preload = false,
   preloadProgress?: PreloadProgress,
   userFonts?: UserFonts,
-  logger?: LoggerFace,
+  logger?: LogWriter,
   { scheme, useServerWrap = true, rtcClient, firstIndex }: LoadParams = {},
 ): Promise<PptDocument> {
   logger?.info(`Start load ppt ${uuid} resource.`);

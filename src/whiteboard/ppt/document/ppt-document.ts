@@ -1,4 +1,4 @@
-import type { LoggerFace } from '../../contract/screen';
+import type { LogWriter } from '../../primitives';
 import { createSlideAnimations, type SlideAnimations } from '../animation';
 import type { RtcClient } from '../media';
 import { colorMappingOf, createLayoutIndex, createSlidePickers } from '../style';
@@ -36,7 +36,7 @@ export interface SlideData {
   readonly resourceLoader: ResourceLoader;
   readonly animations: SlideAnimations;
   readonly preload: boolean;
-  readonly logger?: LoggerFace;
+  readonly logger?: LogWriter;
   readonly rtcClient?: RtcClient;
   readonly WrapResource?: WrapResource;
 }
@@ -63,7 +63,7 @@ export class PptDocument {
   declare readonly slidesCount: number;
   declare readonly userFonts?: UserFonts;
   declare readonly preload: boolean;
-  declare readonly logger?: LoggerFace;
+  declare readonly logger?: LogWriter;
   declare readonly resourceScheme?: string;
   declare readonly mainXMLContent: string;
   declare readonly tableStylesXMLContent?: string;

@@ -1,5 +1,5 @@
 import { hosts } from '../../../wire/settings';
-import type { LoggerFace } from '../../contract/screen';
+import type { LogWriter } from '../../primitives';
 import { parseXML, XMLNodeRuntime, type XMLNode } from '../xml';
 import { fetchJSON, fetchText, withScheme } from './fetch';
 import type { ResourceGroup, Resources } from './resource-loader';
@@ -18,7 +18,7 @@ export class ResourcePreLoader {
 
   constructor(private readonly resourceScheme?: string) {}
 
-  async loadSildraPSD(preload: boolean, logger?: LoggerFace): Promise<void> {
+  async loadSildraPSD(preload: boolean, logger?: LogWriter): Promise<void> {
     if (preload && this.takeStoredPresets(logger)) return;
     const text = await fetchText(withScheme(hosts.conversionCdn + PRESETS_PATH, this.resourceScheme), logger);
     this.takePresets(text);
@@ -33,7 +33,7 @@ export class ResourcePreLoader {
     _first: unknown,
     url: string,
     count: number,
-    { logger, preloadProgress }: { logger?: LoggerFace; preloadProgress?: PreloadProgress },
+    { logger, preloadProgress }: { logger?: LogWriter; preloadProgress?: PreloadProgress },
   ): Promise<void> {
     try {
       for (const [index, page] of (await this.fetchAllResourceUrl(url, count, logger)).entries()) {
@@ -45,11 +45,11 @@ export class ResourcePreLoader {
     }
   }
 
-  fetchAllResourceUrl(url: string, count: number, logger?: LoggerFace): Promise<Resources[]> {
+  fetchAllResourceUrl(url: string, count: number, logger?: LogWriter): Promise<Resources[]> {
     return Promise.all(Array.from({ length: count }, (_, i) => this.fetchPageResource(url, i + 1, logger)));
   }
 
-  fetchPageResource(url: string, n: number, logger?: LoggerFace): Promise<Resources> {
+  fetchPageResource(url: string, n: number, logger?: LogWriter): Promise<Resources> {
     return fetchJSON(`${url}/resources/resource${n}.json`, logger);
   }
 
@@ -73,7 +73,7 @@ export class ResourcePreLoader {
   }
 
   /** The store may be closed to an embedded page, or hold something spoilt. */
-  private takeStoredPresets(logger?: LoggerFace): boolean {
+  private takeStoredPresets(logger?: LogWriter): boolean {
     try {
       const stored = localStorage.getItem(PRESETS_KEY);
       if (stored) this.takePresets(stored);

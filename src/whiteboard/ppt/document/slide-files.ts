@@ -1,4 +1,4 @@
-import type { LoggerFace } from '../../contract/screen';
+import type { LogWriter } from '../../primitives';
 import type { PartKind } from '../xml';
 import { fetchText } from './fetch';
 import type { ResourcePreLoader } from './preloader';
@@ -10,7 +10,7 @@ export async function fetchSlideFiles(
   url: string,
   n: number,
   preloader: ResourcePreLoader,
-  logger?: LoggerFace,
+  logger?: LogWriter,
 ) {
   const part = (kind: PartKind) => fetchText(`${url}/${kind}/${kind}${n}.xml`, logger);
   const [slide, slideRef, layout, master, theme, resources] = await Promise.all([

@@ -1,4 +1,4 @@
-import type { LoggerFace } from '../../contract/screen';
+import type { LogWriter } from '../../primitives';
 
 type Callback = (code: number, error?: unknown) => void;
 
@@ -19,7 +19,7 @@ export class AudioMixer {
   constructor(
     private readonly client: RtcClient,
     private readonly url: string,
-    private readonly logger?: LoggerFace,
+    private readonly logger?: LogWriter,
   ) {}
 
   /** `then` isn't called when the mix fails: the user would hear what nobody else does. */

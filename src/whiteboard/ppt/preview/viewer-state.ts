@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import type { ConversionStatus, ConvertedFile, NoteParagraph } from '../../../wire/conversion';
-import type { LoggerFace } from '../../contract';
+import type { LogWriter } from '../../primitives';
 import { fetchJSON, loadPPT, type PptDocument, type SlideData } from '../document';
 import { packageAddress, type PackageAddress } from '../package-address';
 import type { PptState, SlideStateAdapter } from '../slide';
@@ -11,7 +11,7 @@ export interface ViewerSource {
     progress?: Pick<ConversionStatus['progress'], 'convertedFileList'>;
   };
   userFonts?: UserFonts;
-  logger?: LoggerFace;
+  logger?: LogWriter;
 }
 
 /** The folder of the page's file. */

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { adoptRules, WEIGHT } from '../../../base/style-sheets';
-import type { Size } from '../../contract';
+import type { Size } from '../../primitives';
 import { MissingPage } from '../missing-page';
 import { Slide } from '../slide';
 import { Controls } from './controls';

@@ -1,9 +1,9 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import type { LoggerFace } from '../../contract/screen';
+import type { LogWriter } from '../../primitives';
 
 /** One bad shape is one bad shape: the rest of the slide is drawn. */
 export class ShapeBoundary extends Component<
-  { logger?: LoggerFace; children: ReactNode },
+  { logger?: LogWriter; children: ReactNode },
   { failed: boolean }
 > {
   override state = { failed: false };

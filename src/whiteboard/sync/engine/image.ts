@@ -1,6 +1,5 @@
 import { createAtom } from 'mobx';
 import { MAX_ACTION_BYTES, type BoardFrame, type BoardServiceMessage, type Json } from '../../../wire/board';
-import { ImagePhase, type ImageFace } from '../../contract';
 import { batch, countOfChanges, isObserving } from './batch';
 import { AdminObserverId, EventScope } from './context';
 import { asError } from './errors';
@@ -9,6 +8,14 @@ import { pack, unpack } from './packing';
 import { CHECKED, freeze } from './plain';
 import { capture, loadSnapshot, reachable, type Capture, type SnapshotRow } from './snapshot';
 import { execute, newRun, undo, type Run, type Synced } from './synced';
+
+/** Phases of one connection's copy of the model. */
+export enum ImagePhase {
+  /** Calls and frames are taken. */
+  Working = 'working',
+  /** Values stay readable until the next image has taken over. */
+  Destroyed = 'destroyed',
+}
 
 /** What a connection brings for its image. */
 export type SnapshotFrame = Pick<
@@ -84,9 +91,10 @@ function packArguments(args: unknown[]): string {
  * that the service hasn't confirmed yet. When something foreign comes between, those are taken back and
  * run again behind it.
  */
-export class Image implements Host, ImageFace {
+export class Image implements Host {
   phase = ImagePhase.Working;
   modifiable = true;
+  /** Service time of the newest frame, ms. */
   timestamp = 0;
   frameId = 0;
   trigger!: Synced;

@@ -21,6 +21,7 @@ export {
   VennorPhase,
   type ConnectionStatistics,
   type EventWithDescription,
+  type Slice,
   type VennorCallbacks,
   type VennorConnectOptions,
 } from './connection/vennor-options';
@@ -46,8 +47,21 @@ export {
   type SyncedClass,
 } from './declaration';
 export { Image, type FiredEvent, type GeneratedAction, type ImageCallbacks } from './image';
-export { createLibrary, formatOf, getLibrary, PilvoVersion, type ClassEntry, type Library } from './library';
-export { QualityLoggerFactory, TavlaLoggerFactory, type LoggerOptions } from './logging/factories';
+export {
+  createLibrary,
+  formatOf,
+  getLibrary,
+  PilvoVersion,
+  type ClassEntry,
+  type Library,
+  type LibraryNode,
+} from './library';
+export {
+  LoggerReportMode,
+  QualityLoggerFactory,
+  TavlaLoggerFactory,
+  type LoggerOptions,
+} from './logging/factories';
 export type { Committer, Logger } from './logging/logger';
 export { RoomRepoter, type QualityCommitters } from './logging/room-repoter';
 export { copy } from './plain';

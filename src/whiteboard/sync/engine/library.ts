@@ -3,6 +3,15 @@ import { EventScope } from './context';
 import { ancestry, noEffects, type Member, type SyncedClass } from './declaration';
 import { isRunning, type Synced } from './synced';
 
+/** What a displayer receives when the model is loaded. */
+export interface LibraryNode<Modules = unknown> {
+  /** Root class of the model. */
+  libraryClass: new () => Synced;
+  /** What was loaded with it. The engine only hands them on. */
+  modules: Modules;
+  appVersion: string;
+}
+
 export const PilvoVersion = '1.4.4';
 
 export interface ClassEntry {

@@ -1,30 +1,4 @@
-import type {
-  BezierCurveRecord,
-  Color,
-  Commit,
-  ComponentSnapshot,
-  DeviceType,
-  GlobalState,
-  ImageInformation,
-  MemberDisplayer,
-  MemberInformation,
-  MemberStateRecord,
-  ModelKeyEvent,
-  ModelMouseEvent,
-  PluginChange,
-  PluginDescription,
-  Point,
-  PptRecord,
-  SceneDefinition,
-  ScenePath,
-  StepMap,
-  TextareaBox,
-  TextareaFormat,
-  TextareaSizeMap,
-  Trigger,
-  ViewStateRecord,
-} from '../../contract';
-import { ApplianceNames } from '../../contract';
+import type { Color, DeviceType, Point } from '../../primitives';
 import {
   AdminObserverId,
   Environment,
@@ -37,20 +11,29 @@ import {
   Synced,
   type Decorator,
 } from '../engine/index';
-import type { Gesture } from './appliances/gesture';
+import { ApplianceNames } from './appliances/appliance-names';
+import type { Gesture, ModelKeyEvent, ModelMouseEvent } from './appliances/gesture';
 import { PencilAppliance } from './appliances/pencil-appliance';
 import { Selector } from './appliances/selector';
+import type { ComponentSnapshot } from './components/appliance-component';
+import type { PptRecord } from './components/background-image';
+import type { BezierCurveRecord } from './components/bezier-curve';
 import type { BezierCurveShape } from './components/bezier-curve-shape';
-import { ImageShape } from './components/image-shape';
-import type { PluginComponent } from './components/plugin-component';
+import { ImageShape, type ImageInformation } from './components/image-shape';
+import type { PluginComponent, PluginDescription } from './components/plugin-component';
 import { SceneNode } from './components/scene-node';
-import type { Appliances } from './members/member-record';
+import type { MemberDisplayer } from './members/member-displayer';
+import type { Appliances, MemberInformation } from './members/member-record';
+import type { MemberStateRecord } from './members/member-state';
 import { MembersManager } from './members/members-manager';
+import type { ViewStateRecord } from './members/view-state';
 import { InvisiblePluginManager, merged } from './plugins/invisible-plugin-manager';
-import { PluginManager } from './plugins/plugin-manager';
-import { SceneManager } from './scenes/scene-manager';
+import { PluginManager, type PluginChange } from './plugins/plugin-manager';
+import { SceneManager, type SceneDefinition } from './scenes/scene-manager';
+import type { ScenePath } from './scenes/scene-path';
 import { declare } from './schema/declare';
 import { CopyBuffer } from './selection/copy-buffer';
+import type { TextareaBox, TextareaFormat, TextareaSizeMap } from './text/textarea-records';
 import {
   hasEditingTextarea,
   releaseAllTextarea,
@@ -61,6 +44,10 @@ import {
 } from './text/textareas';
 import { ExecutorHub } from './undo/executor-hub';
 import { recordCreation } from './undo/record';
+import type { Commit, StepMap } from './undo/steps';
+
+/** Application-defined values, shared by every member of the room. */
+export type GlobalState = Record<string, unknown>;
 
 export type ApplianceClass = new (context: AbstractApplianceManager) => Gesture;
 
@@ -70,8 +57,11 @@ type PointerHandler = 'onMouseDown' | 'onMouseMove' | 'onMouseUp' | 'onMouseLeav
  * The root of a room's board: all that is on it belongs here, and whatever a member does to it is a
  * call of one of these methods. They act for the author of the running action, not for the client that
  * they run on.
+ *
+ * A call of anything but a read becomes an action: it runs here at once and on every member's copy after.
+ * A result is this client's own; commits go onto its undo stack.
  */
-export abstract class AbstractApplianceManager extends Synced implements Trigger {
+export abstract class AbstractApplianceManager extends Synced {
   declare scenes: SceneManager;
   declare protected pluginManager: PluginManager;
   declare protected invisiblePluginManager: InvisiblePluginManager;
@@ -152,11 +142,14 @@ export abstract class AbstractApplianceManager extends Synced implements Trigger
     return this.membersManager.getMemberDisplayers();
   }
 
+  /** A member's tool; this client's own when no member is given. */
   getAppliance(name: ApplianceNames, memberId = getAuthorId()): Gesture | undefined {
     return this.membersManager.getAppliance(name, memberId);
   }
 
+  /** This client's own; black and pencil for a client without a member. */
   getMemberState(): MemberStateRecord;
+  /** Nothing for a member that has left. */
   getMemberState(memberId: number): MemberStateRecord | undefined;
   getMemberState(memberId = getAuthorId()): MemberStateRecord | undefined {
     if (memberId === AdminObserverId) return this.adminObserverMemberState;
@@ -226,6 +219,7 @@ export abstract class AbstractApplianceManager extends Synced implements Trigger
     return this.scenes.listSceneGroups(directory);
   }
 
+  /** The flag keeps the scene's slide. */
   cleanCurrentScene(keepPpt: boolean): Commit | null {
     this.scene.cleanComponents(this);
     if (!keepPpt) this.scene.cleanPPT(this);

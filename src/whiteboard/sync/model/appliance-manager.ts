@@ -1,5 +1,6 @@
-import { ApplianceNames, type Color, type MemberStateRecord } from '../../contract';
+import type { Color } from '../../primitives';
 import { AbstractApplianceManager, type ApplianceClass } from './abstract-appliance-manager';
+import { ApplianceNames } from './appliances/appliance-names';
 import { ArrowAppliance } from './appliances/arrow-appliance';
 import { Clicker } from './appliances/clicker';
 import { EllipseAppliance } from './appliances/ellipse-appliance';
@@ -12,6 +13,7 @@ import { Selector } from './appliances/selector';
 import { ShapeAppliance } from './appliances/shape-appliance';
 import { StraightAppliance } from './appliances/straight-appliance';
 import { TextAppliance } from './appliances/text-appliance';
+import type { MemberStateRecord } from './members/member-state';
 import { declare } from './schema/declare';
 
 const APPLIANCES: Readonly<Record<ApplianceNames, ApplianceClass>> = {

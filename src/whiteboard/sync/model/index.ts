@@ -10,14 +10,17 @@ import { ApplianceManager } from './appliance-manager';
 import { classes } from './schema/classes';
 
 export { ApplianceManager };
-export { ApplianceComponent } from './components/appliance-component';
-export { BackgroundImage } from './components/background-image';
+export type { GlobalState } from './abstract-appliance-manager';
+export type { ModelMouseEvent } from './appliances/gesture';
+export { ApplianceComponent, type ComponentSnapshot } from './components/appliance-component';
+export { BackgroundImage, type PptRecord } from './components/background-image';
+export type { BezierCurveRecord } from './components/bezier-curve';
 export { BezierCurveShape, type BezierCurveDisplayer } from './components/bezier-curve-shape';
 export { CurveShape } from './components/curve-shape';
 export { Editable } from './components/editable';
 export { EllipseShape } from './components/ellipse-shape';
-export { ImageShape } from './components/image-shape';
-export { PluginComponent } from './components/plugin-component';
+export { ImageShape, type ImageInformation } from './components/image-shape';
+export { PluginComponent, type PluginDescription } from './components/plugin-component';
 export { RectangleShape } from './components/rectangle-shape';
 export { SceneNode } from './components/scene-node';
 export { Shape } from './components/shape';
@@ -30,12 +33,20 @@ export { PolylineTester } from './geometry/polyline-tester';
 export { RectangleTesting, RectangleTestingResult } from './geometry/rectangle-testing';
 export { VectorTester } from './geometry/vector-tester';
 export { inCircle } from './geometry/vectors';
-export { PluginManager } from './plugins/plugin-manager';
-export { SceneManager } from './scenes/scene-manager';
+export type { TavlaModel } from './loader/script-loader';
+export type { MemberDisplayer } from './members/member-displayer';
+export type { MemberInformation } from './members/member-record';
+export type { MemberStateRecord, PencilOptionsRecord } from './members/member-state';
+export type { ViewMode } from './members/view-state';
+export { PluginManager, type PluginChange } from './plugins/plugin-manager';
+export { SceneManager, type SceneDefinition } from './scenes/scene-manager';
+export type { ScenePath } from './scenes/scene-path';
 export { EditorRectangleSpace, type OperationPoint } from './selection/editor-rectangle-space';
 export { SelectedGroupRectangleSpace } from './selection/selected-group-rectangle-space';
+export type { TextareaBox, TextareaFormat, TextareaSize, TextareaSizeMap } from './text/textarea-records';
 export { BelongsTo } from './undo/belongs-to';
 export { ExecutorHub } from './undo/executor-hub';
+export type { Commit } from './undo/steps';
 
 /** The library of the root class. */
 export default createLibrary(ApplianceManager, {

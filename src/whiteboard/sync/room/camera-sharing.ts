@@ -1,6 +1,13 @@
-import { CameraTransformation, ViewMode, type ScreenType, type Trigger, type ViewFace } from '../../contract';
-import { basePixelWidth, type ViewsHub } from '../../display/index';
+import {
+  basePixelWidth,
+  CameraTransformation,
+  type ScreenType,
+  type ViewImplement,
+  type ViewsHub,
+} from '../../display/index';
 import { InvokeFrequencyLimiter } from '../engine/index';
+import type { ApplianceManager } from '../model/index';
+import { ViewMode } from '../model/members/view-state';
 import type { ViewStateObserver } from './input/view-state-observer';
 
 /** Ms between two positions of a moving camera: each is an action that every member runs. */
@@ -8,7 +15,7 @@ const TransformLimitTimeInterval = 50;
 
 interface CameraSharingOptions {
   viewsHub: ViewsHub;
-  model: Trigger;
+  model: ApplianceManager;
   screenType: ScreenType;
   viewStateObserver: ViewStateObserver;
   isConnected(): boolean;
@@ -46,7 +53,7 @@ export class CameraSharing {
     return this.options.viewStateObserver.getCurrentMode() === ViewMode.Follower;
   }
 
-  private readonly watch = (view: ViewFace | null): void => {
+  private readonly watch = (view: ViewImplement | null): void => {
     this.stopWatchingView();
     if (!view) return void (this.stopWatchingView = () => {});
     view.callbacks.on('onCameraUpdated', this.share);

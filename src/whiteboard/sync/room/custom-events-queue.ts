@@ -1,4 +1,4 @@
-import type { LoggerFace } from '../../contract';
+import type { LogWriter } from '../../primitives';
 import { Delayer } from '../engine/index';
 
 /** Ms between two custom events: each goes to every member and into the room's log. */
@@ -10,7 +10,7 @@ export class CustomEventsQueue {
   private readonly delayer = new Delayer(() => this.sendNext());
 
   constructor(
-    private readonly logger: LoggerFace,
+    private readonly logger: LogWriter,
     private readonly isConnected: () => boolean,
     private readonly dispatch: (event: string, payload: unknown) => void,
   ) {}

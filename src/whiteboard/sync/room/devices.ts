@@ -1,4 +1,6 @@
-import { DeviceType, RenderEngine, ScreenType } from '../../contract';
+import { RenderEngine } from '../../display/render/registry/engine-kind';
+import { ScreenType } from '../../display/render/style/screen-type';
+import { DeviceType } from '../../primitives';
 
 interface Devices {
   deviceType: DeviceType;

@@ -1,9 +1,9 @@
-import { RenderEngine, type TavlaModel as Model } from '../../contract';
 import {
   BezierCurvePainter,
   createLayoutDescriptions,
   EnginesHub,
   PluginManager,
+  RenderEngine,
   screenshot,
   TavlaLayouts,
   WhiteboardRender,
@@ -12,23 +12,29 @@ import { createDynamicPpt, type DynamicPptOptions, type LoadRenderer } from '../
 import * as TavlaModel from '../model/index';
 import { registerUnit } from '../model/loader/unit';
 
+const createRender = (loadRenderer: LoadRenderer) => ({
+  TavlaModel,
+  screenshot,
+  BezierCurvePainter,
+  WhiteboardRender,
+  EnginesHub,
+  createDynamicPpt: (options: DynamicPptOptions) => createDynamicPpt(options, loadRenderer),
+  PluginManager,
+  createLayoutDescriptions,
+  RenderEngine,
+  TavlaLayouts,
+});
+
+/** What a displayer finds in its library node: the model, and the half that draws it. */
+export interface DrawingModules {
+  TavlaModel: typeof TavlaModel;
+  TavlaRender: ReturnType<typeof createRender>;
+}
+
 /** The drawing model and its renderers, which are fetched apart from the rest of the package. */
 export function register(): void {
-  registerUnit((resolve) => {
-    const model = TavlaModel as unknown as Model;
-    const loadRenderer = resolve('pennet-ppt') as LoadRenderer;
-    const render = {
-      TavlaModel: model,
-      screenshot,
-      BezierCurvePainter,
-      WhiteboardRender,
-      EnginesHub,
-      createDynamicPpt: (options: DynamicPptOptions) => createDynamicPpt(options, loadRenderer),
-      PluginManager,
-      createLayoutDescriptions,
-      RenderEngine,
-      TavlaLayouts,
-    };
-    return { 'tavla-model': model, 'tavla-render': render };
-  });
+  registerUnit((resolve) => ({
+    'tavla-model': TavlaModel,
+    'tavla-render': createRender(resolve('pennet-ppt') as LoadRenderer),
+  }));
 }

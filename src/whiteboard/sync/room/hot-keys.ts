@@ -1,4 +1,4 @@
-import { ApplianceNames } from '../../contract';
+import { ApplianceNames } from '../model/appliances/appliance-names';
 
 export enum KeyboardKind {
   Windows = 'windows',

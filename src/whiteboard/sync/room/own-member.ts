@@ -1,5 +1,5 @@
-import type { MemberStateRecord, Trigger, ViewMode } from '../../contract';
 import { copy } from '../engine/index';
+import type { ApplianceManager, MemberStateRecord, ViewMode } from '../model/index';
 
 /**
  * What this client's member has chosen. A grant of the board, a restart of the service and a long cut
@@ -14,7 +14,7 @@ export class OwnMember {
   private lostViewMode: ViewMode | undefined;
 
   /** To be called before anybody hears that this client may write. */
-  enter(id: number, model: Trigger): void {
+  enter(id: number, model: ApplianceManager): void {
     const isNew = id !== this.id;
     if (isNew) {
       if (this.memberState) model.setMemberState(this.memberState);

@@ -1,26 +1,19 @@
-import {
-  ApplianceNames,
-  RoomErrorLevel,
-  RoomPhase,
-  ViewMode,
-  type Commit,
-  type DeviceType,
-  type LibraryNode,
-  type RoomCallbacks,
-  type RoomCallbackTable,
-  type RoomStateRecord,
-  type RurorozirEvent,
-  type Slice,
-  type Trigger,
-} from '../../contract';
+import type { RurorozirEvent } from '../../display/index';
+import type { DeviceType } from '../../primitives';
 import {
   AdminObserverId,
   copy,
   VennorPhase,
+  type LibraryNode,
+  type Slice,
   type VennorCallbacks,
   type VennorImplement,
 } from '../engine/index';
+import { ApplianceNames } from '../model/appliances/appliance-names';
+import type { ApplianceManager, Commit } from '../model/index';
+import { ViewMode } from '../model/members/view-state';
 import { UndoStack } from '../model/undo/undo-stack';
+import { roomPhaseOf } from './connection-phase';
 import { ConnectionReports } from './connection-reports';
 import { DisplayerImplement, type RoomHooks } from './displayer/displayer';
 import type { StateTrigger } from './displayer/state-trigger';
@@ -28,9 +21,11 @@ import type { CustomInputImplement } from './input/custom-input';
 import { PencilOptions } from './input/pencil-options';
 import type { ViewStateObserver } from './input/view-state-observer';
 import { OwnMember } from './own-member';
-import { userIdOf, type ConnectOptions, type RoomOptions } from './room-options';
-import { isCutOff, roomPhaseOf } from './room-phase';
+import type { RoomCallbacks, RoomCallbackTable } from './room-callbacks';
+import { RoomErrorLevel, userIdOf, type ConnectOptions, type RoomOptions } from './room-options';
+import { isCutOff, RoomPhase } from './room-phase';
 import { RoomPipeline } from './room-pipeline';
+import type { RoomStateRecord } from './room-state';
 
 /** A live room's tie to the whiteboard service: its phases, its state, and who may write. */
 export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
@@ -75,8 +70,8 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     });
   }
 
-  get applianceManager(): Trigger {
-    return this.vennor.trigger;
+  get applianceManager(): ApplianceManager {
+    return this.vennor.trigger as ApplianceManager;
   }
   get phase(): RoomPhase {
     return this.currentPhase;
@@ -101,6 +96,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     return this.pipeline?.input.customInput;
   }
 
+  /** Ms by which the shown board lags behind on purpose. */
   get timeDelay(): number {
     return this.vennor.timeDelay;
   }

@@ -1,8 +1,36 @@
-import type { DeviceType, LibraryNode, RoomErrorLevel } from '../../contract';
-import type { FloatBarOptions } from '../../display/index';
-import type { PilvoApp, QualityCommitters } from '../engine/index';
+import type { CameraBound, CursorAdapter, FloatBarOptions } from '../../display/index';
+import type { Color, DeviceType } from '../../primitives';
+import type { LibraryNode, PilvoApp, QualityCommitters } from '../engine/index';
 import type { DisplayerOptions } from './displayer/displayer';
 import type { HotKeys } from './hot-keys';
+
+/** What a write does in a read-only room. */
+export enum RoomErrorLevel {
+  ThrowError = 'throwError',
+  Warn = 'warn',
+}
+
+export interface JoinRoomOptions {
+  uuid: string;
+  roomToken: string;
+  region?: string;
+  /** Sent with this member to the others. */
+  userPayload?: unknown;
+  isWritable?: boolean;
+  disableDeviceInputs?: boolean;
+  disableCameraTransform?: boolean;
+  disableAutoResize?: boolean;
+  disableEraseImage?: boolean;
+  disableOthersSelectingBox?: boolean;
+  disableNewPencil?: boolean;
+  enableDrawPoint?: boolean;
+  cameraBound?: Partial<CameraBound>;
+  cursorAdapter?: CursorAdapter;
+  floatBar?: boolean | { colors?: readonly Color[] };
+  hotKeys?: Record<string, unknown>;
+  rejectWhenReadonlyErrorLevel?: RoomErrorLevel;
+  useMultiViews?: boolean;
+}
 
 export interface RoomOptions extends DisplayerOptions {
   pilvoApp: PilvoApp;

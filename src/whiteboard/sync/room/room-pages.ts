@@ -1,14 +1,10 @@
 import { v1 as uuid } from 'uuid';
-import {
-  ScenePathType,
-  ViewMode,
-  type CameraMove,
-  type GlobalState,
-  type RectangleMove,
-  type SceneDefinition,
-} from '../../contract';
+import type { CameraMove, RectangleMove } from '../../display/index';
 import { copy } from '../engine/index';
+import type { GlobalState, SceneDefinition } from '../model/index';
+import { ViewMode } from '../model/members/view-state';
 import { pathOfText, textOfPath } from '../model/scenes/scene-path';
+import { ScenePathType } from './displayer/scenes';
 import { RoomConnection } from './room-connection';
 
 const named = (definition: SceneDefinition): SceneDefinition =>

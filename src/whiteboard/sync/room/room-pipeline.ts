@@ -1,9 +1,9 @@
-import type { RoomStateRecord, ScreenType } from '../../contract';
+import type { ScreenType } from '../../display/index';
 import { CameraSharing } from './camera-sharing';
 import type { CameraObserver } from './displayer/camera-observer';
 import type { StateTrigger } from './displayer/state-trigger';
 import { RoomInput, type RoomInputOptions } from './input/room-input';
-import { createRoomState, type RoomStateOptions } from './room-state';
+import { createRoomState, type RoomStateOptions, type RoomStateRecord } from './room-state';
 
 type Shared = Omit<RoomStateOptions, 'viewStateObserver'> & Omit<RoomInputOptions, 'convertPointToScene'>;
 

@@ -1,18 +1,37 @@
 import { compareStructural } from 'mobx';
+import type { CameraStateRecord } from '../../display/index';
+import type { DeviceType } from '../../primitives';
 import type {
+  ApplianceManager,
+  GlobalState,
   MemberDisplayer,
-  RoomMemberRecord,
-  RoomStateRecord,
-  SceneStateRecord,
-  Trigger,
-} from '../../contract';
+  MemberInformation,
+  MemberStateRecord,
+} from '../model/index';
 import type { CameraObserver } from './displayer/camera-observer';
-import { readSceneState } from './displayer/scenes';
+import { readSceneState, type SceneStateRecord } from './displayer/scenes';
 import { StateTrigger } from './displayer/state-trigger';
-import type { ViewStateObserver } from './input/view-state-observer';
+import type { BroadcastStateRecord, ViewStateObserver } from './input/view-state-observer';
+
+export interface RoomMemberRecord {
+  memberId: number;
+  deviceType: DeviceType;
+  information?: MemberInformation;
+  memberState: MemberStateRecord;
+}
+
+export interface RoomStateRecord {
+  globalState: GlobalState;
+  memberState: MemberStateRecord;
+  roomMembers: RoomMemberRecord[];
+  sceneState: SceneStateRecord;
+  broadcastState: BroadcastStateRecord;
+  zoomScale: number;
+  cameraState: CameraStateRecord;
+}
 
 export interface RoomStateOptions {
-  model: Trigger;
+  model: ApplianceManager;
   viewStateObserver: ViewStateObserver;
   cameraObserver: CameraObserver;
   useObservableState: boolean;

@@ -15,7 +15,8 @@ import {
   ViewMode,
   type RoomImplement,
 } from '../../index';
-import type { JoinRoomOptions, RoomCallbackTable } from '../../contract';
+import type { RoomCallbackTable } from './room-callbacks';
+import type { JoinRoomOptions } from './room-options';
 import type { TavlaWebSdkOptions } from './tavla-web-sdk';
 
 const QUIET = {

@@ -1,37 +1,36 @@
 import { createElement, type ReactNode } from 'react';
 import {
-  RoomPhase,
-  RurorozirEventKind as Kind,
-  type Commit,
-  type ComponentSnapshot,
-  type ImageInformation,
-  type MemberStateRecord,
-  type PluginChange,
-  type PluginDescription,
-  type Rectangle,
-  type Room,
-  type RoomCallbackTable,
-  type RurorozirEvent,
-  type TextareaBox,
-  type WrappedComponent,
-} from '../../contract';
-import {
   CursorNames,
   FloatBar,
   FloatBarDelegateContext,
+  RurorozirEventKind as Kind,
   TextareaHubImplement,
   type FloatBarDelegate,
   type PluginOperator,
+  type RurorozirEvent,
+  type WrappedComponent,
 } from '../../display/index';
+import type { Rectangle } from '../../primitives';
 import { copy } from '../engine/index';
+import type {
+  Commit,
+  ComponentSnapshot,
+  ImageInformation,
+  MemberStateRecord,
+  PluginChange,
+  PluginDescription,
+  TextareaBox,
+} from '../model/index';
 import { CustomEventsQueue } from './custom-events-queue';
 import { provideRoom } from './displayer/consumers';
 import type { RoomHooks } from './displayer/displayer';
 import { handOut } from './displayer/live-view';
 import { HotKeyTable, isForPage, TOOL_COMMANDS, type HotKeyCommand } from './hot-keys';
 import type { Attributes, InvisiblePlugin, InvisiblePluginClass } from './plugins/invisible-plugin';
+import type { RoomCallbackTable } from './room-callbacks';
 import type { RoomOptions } from './room-options';
 import { RoomPages } from './room-pages';
+import { RoomPhase } from './room-phase';
 
 /** Pixels by which a copy lies beside its original at most, so that both can be seen. */
 const COPY_OFFSET_PX = 12;
@@ -44,7 +43,7 @@ const HAND_DOWN = [Kind.MouseDown, Kind.SortedTouchStart];
 const HAND_UP = [Kind.MouseUp, Kind.SortedTouchEnd, Kind.SortedTouchCancel];
 
 /** A live whiteboard room, as `joinRoom` gives it. */
-export class RoomImplement extends RoomPages implements Room {
+export class RoomImplement extends RoomPages {
   private copyBuffer: ComponentSnapshot | null = null;
   /** What was typed while the line was lost; who may not write any more has nothing to add. */
   private heldText: [box: TextareaBox, identifier: string, hasText: boolean] | undefined;

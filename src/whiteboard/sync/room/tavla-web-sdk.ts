@@ -1,24 +1,18 @@
 import type { BoardRegions } from '../../../wire/board';
 import { hosts } from '../../../wire/settings';
-import {
-  LoggerReportMode,
-  type DeviceType,
-  type JoinRoomOptions,
-  type PlayerCallbackTable,
-  type RenderEngine,
-  type ReplayRoomOptions,
-  type RoomCallbackTable,
-  type ScreenType,
-  type WrappedComponent,
-} from '../../contract';
 import { LegacyPPTConverterImplement } from '../../conversion/index';
 import {
   injectCustomStyle,
   Rurorozir,
   standardizeCameraBound,
   standardizeFloatBarOptions,
+  type RenderEngine,
+  type ScreenType,
+  type WrappedComponent,
 } from '../../display/index';
+import type { DeviceType } from '../../primitives';
 import {
+  LoggerReportMode,
   NetState,
   PilvoApp,
   QualityLoggerFactory,
@@ -33,9 +27,12 @@ import type { DisplayerOptions } from './displayer/displayer';
 import type { HotKeys } from './hot-keys';
 import { libraryNodeFetcher } from './library-node';
 import type { PlayerImplement } from './player/player';
+import type { PlayerCallbackTable, ReplayRoomOptions } from './player/replay-options';
 import { InvisiblePlugin, type InvisiblePluginClass } from './plugins/invisible-plugin';
 import { createPlugins, PluginsImplement } from './plugins/plugins';
 import { RoomImplement } from './room';
+import type { RoomCallbackTable } from './room-callbacks';
+import type { JoinRoomOptions } from './room-options';
 
 export const TavlaVersion = '2.13.3';
 const DEFAULT_REGION = 'cn-hz';

@@ -1,5 +1,5 @@
 /** The way into the network from behind a firewall. Loaded by the joins that ask for it. */
-import type { CloudProxyMode, JoinInfo, TurnServerEntry } from '../../../foundation/contract';
+import type { CloudProxyMode, JoinInfo, TurnServerEntry } from '../../../foundation';
 import type { CancelToken } from '../../../foundation/http';
 import { SdkParameters } from '../../../foundation/parameters';
 import { DEFAULT_TURN_CONFIG } from '../../../foundation/presets';

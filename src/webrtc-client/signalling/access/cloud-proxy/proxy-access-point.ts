@@ -1,6 +1,6 @@
 import { getApErrorInfo, PacketUri } from '../../../../wire/rtc';
 import { ProxyFlag } from '../../../../wire/rtc-workers';
-import type { JoinInfo } from '../../../foundation/contract';
+import type { JoinInfo } from '../../../foundation';
 import { ErrorCode, OrvanaRTCError } from '../../../foundation/errors';
 import { reporter } from '../../../foundation/reporting/event-reporter';
 import { logger } from '../../../foundation/reporting/logger';

@@ -1,4 +1,4 @@
-import type { JoinInfo } from '../../../foundation/contract';
+import type { JoinInfo } from '../../../foundation';
 import { ErrorCode, hasCode, OrvanaRTCError } from '../../../foundation/errors';
 import type { CancelToken } from '../../../foundation/http';
 import { SdkParameters } from '../../../foundation/parameters';

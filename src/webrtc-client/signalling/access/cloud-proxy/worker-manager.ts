@@ -1,5 +1,5 @@
 import { httpBase } from '../../../../wire/scheme';
-import type { JoinInfo } from '../../../foundation/contract';
+import type { JoinInfo } from '../../../foundation';
 import { ErrorCode, OrvanaRTCError } from '../../../foundation/errors';
 import { postJson } from '../../../foundation/http';
 import { reporter } from '../../../foundation/reporting/event-reporter';

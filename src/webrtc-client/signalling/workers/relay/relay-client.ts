@@ -8,15 +8,23 @@ import {
   SdkEventEmitter,
   VERSION,
   type JoinInfo,
-  type RelayErrorCode,
-  type RelayEvent,
-  type RelayState,
   type RetryConfig,
 } from '../../../foundation';
 import { requestCrossChannelEdge, type EdgeAllocation } from '../../access/edge-allocation';
 import type { ChannelMediaRelayConfiguration } from './configuration';
 import { clientRequestOf, type RelayMessageType } from './messages';
 import { ChannelMediaRelaySignal } from './relay-signal';
+
+export type RelayState = `RELAY_STATE_${'IDLE' | 'CONNECTING' | 'RUNNING' | 'FAILURE'}`;
+
+export type RelayErrorCode = 'RELAY_OK' | 'SERVER_CONNECTION_LOST' | RelayFailure;
+
+export type RelayEvent =
+  | 'NETWORK_CONNECTED'
+  | 'PACKET_JOINED_SRC_CHANNEL'
+  | 'PACKET_JOINED_DEST_CHANNEL'
+  | 'PACKET_SENT_TO_DEST_CHANNEL'
+  | 'PACKET_UPDATE_DEST_CHANNEL';
 
 interface RelayClientEvents {
   state: [state: RelayState, errorCode: RelayErrorCode];

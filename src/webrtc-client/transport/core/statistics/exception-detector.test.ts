@@ -4,8 +4,8 @@ import {
   defaultLocalVideoStats,
   defaultRemoteAudioStats,
   defaultRemoteVideoStats,
-  type LocalVideoTrackFace,
 } from '../../../foundation';
+import type { LocalVideoTrack } from '../../../media';
 import { StatsExceptionDetector } from './exception-detector';
 
 let told: [code: number, name: string, uid: unknown][];
@@ -43,7 +43,7 @@ test.each([
 ])(
   'a camera set to %s that gives %s frames, of which %s are sent',
   (frameRate, captureFrameRate, sent, codes) => {
-    const track = { _encoderConfig: { frameRate } } as LocalVideoTrackFace;
+    const track = { _encoderConfig: { frameRate } } as LocalVideoTrack;
     const stats = { ...defaultLocalVideoStats(), sendBitrate: 1, captureFrameRate, sendFrameRate: sent };
     for (let second = 0; second < 5; second++) detector.setLocalVideoStats(11, track, stats);
     expect(told.map(([code]) => code)).toEqual(codes);

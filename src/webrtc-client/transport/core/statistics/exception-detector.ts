@@ -1,13 +1,13 @@
 import {
   constraintToNumber,
+  SdkEventEmitter,
   type LocalAudioTrackStats,
-  type LocalVideoTrackFace,
   type LocalVideoTrackStats,
   type RemoteAudioTrackStats,
   type RemoteVideoTrackStats,
-  SdkEventEmitter,
   type Uid,
 } from '../../../foundation';
+import type { LocalVideoTrack } from '../../../media';
 
 const MediaExceptionCode = {
   FRAMERATE_INPUT_TOO_LOW: 1001,
@@ -30,7 +30,7 @@ interface DetectorEvents {
 }
 
 /** The camera gives far fewer frames than were asked of it. */
-function isInputNormal(track: LocalVideoTrackFace, { captureFrameRate: captured }: LocalVideoTrackStats) {
+function isInputNormal(track: LocalVideoTrack, { captureFrameRate: captured }: LocalVideoTrackStats) {
   const wanted = constraintToNumber(track._encoderConfig?.frameRate);
   if (!wanted || !captured) return true;
   return !((wanted > 10 && captured < 5) || (wanted >= 5 && wanted < 10 && captured <= 1));
@@ -52,7 +52,7 @@ export class StatsExceptionDetector extends SdkEventEmitter<DetectorEvents> {
     this.record('SEND_AUDIO_BITRATE_TOO_LOW', uid, stats.sendBitrate !== 0);
   }
 
-  setLocalVideoStats(uid: Uid, track: LocalVideoTrackFace, stats: LocalVideoTrackStats): void {
+  setLocalVideoStats(uid: Uid, track: LocalVideoTrack, stats: LocalVideoTrackStats): void {
     this.record('SEND_VIDEO_BITRATE_TOO_LOW', uid, stats.sendBitrate !== 0);
     this.record('FRAMERATE_INPUT_TOO_LOW', uid, isInputNormal(track, stats));
     this.record('FRAMERATE_SENT_TOO_LOW', uid, isSendingNormal(stats));

@@ -1,4 +1,4 @@
-import type { RemoteAudioTrackFace, RemoteVideoTrackFace } from '../../../foundation';
+import type { RemoteAudioTrack, RemoteVideoTrack } from '../../../media';
 import type { VideoRecvSsrcStats, VideoSendSsrcStats } from './result';
 
 /** The camera gives frames, and hardly any of them are sent. */
@@ -7,7 +7,7 @@ export const isLocalVideoFreeze = ({ inputFrame, sentFrame }: VideoSendSsrcStats
 
 /** Nothing was decoded since the previous record, or a stall has just ended. */
 export const isRemoteVideoFreeze = (
-  track: RemoteVideoTrackFace | undefined,
+  track: RemoteVideoTrack | undefined,
   stats: VideoRecvSsrcStats,
   previous: VideoRecvSsrcStats | undefined,
 ): boolean =>
@@ -16,5 +16,5 @@ export const isRemoteVideoFreeze = (
   (stats.framesDecodeFreezeTime > previous.framesDecodeFreezeTime ||
     stats.framesDecodeCount <= previous.framesDecodeCount);
 
-export const isRemoteAudioFreeze = (track: RemoteAudioTrackFace | undefined): boolean =>
+export const isRemoteAudioFreeze = (track: RemoteAudioTrack | undefined): boolean =>
   track?._isFreeze() ?? false;

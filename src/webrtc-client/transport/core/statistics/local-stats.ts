@@ -1,11 +1,10 @@
 import {
   defaultLocalAudioStats,
   defaultLocalVideoStats,
-  type LocalAudioTrackFace,
   type LocalAudioTrackStats,
-  type LocalVideoTrackFace,
   type LocalVideoTrackStats,
 } from '../../../foundation';
+import type { LocalAudioTrack, LocalVideoTrack } from '../../../media';
 import { isLocalVideoFreeze } from './freeze';
 import type { AudioSendSsrcStats, FrameStats, VideoSendSsrcStats } from './result';
 import { audioCodecType, sentCounts, videoCodecType, volumeLevel } from './track-stats';
@@ -15,7 +14,7 @@ const BITS_PER_KBIT = 1000;
 export function localAudioStats(
   sent: AudioSendSsrcStats | undefined,
   before?: LocalAudioTrackStats,
-  track?: LocalAudioTrackFace,
+  track?: LocalAudioTrack,
 ): LocalAudioTrackStats {
   if (!sent) return defaultLocalAudioStats();
   return {
@@ -26,7 +25,7 @@ export function localAudioStats(
 }
 
 /** The browser's measure of a frame, or at least the size that the track has. */
-const sizeOf = (frame: FrameStats | undefined, track?: LocalVideoTrackFace) => ({
+const sizeOf = (frame: FrameStats | undefined, track?: LocalVideoTrack) => ({
   width: frame?.width ?? track?._videoWidth ?? 0,
   height: frame?.height ?? track?._videoHeight ?? 0,
 });
@@ -34,7 +33,7 @@ const sizeOf = (frame: FrameStats | undefined, track?: LocalVideoTrackFace) => (
 export function localVideoStats(
   sent: VideoSendSsrcStats | undefined,
   before?: LocalVideoTrackStats,
-  track?: LocalVideoTrackFace,
+  track?: LocalVideoTrack,
 ): LocalVideoTrackStats {
   if (!sent) return defaultLocalVideoStats();
   const [input, output] = [sizeOf(sent.inputFrame, track), sizeOf(sent.sentFrame, track)];

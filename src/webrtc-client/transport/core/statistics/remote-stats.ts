@@ -2,11 +2,10 @@ import type { PeerDelay } from '../../../../wire/rtc';
 import {
   defaultRemoteAudioStats,
   defaultRemoteVideoStats,
-  type RemoteAudioTrackFace,
   type RemoteAudioTrackStats,
-  type RemoteVideoTrackFace,
   type RemoteVideoTrackStats,
 } from '../../../foundation';
+import type { RemoteAudioTrack, RemoteVideoTrack } from '../../../media';
 import { isRemoteAudioFreeze } from './freeze';
 import type { AudioRecvSsrcStats, VideoRecvSsrcStats } from './result';
 import { audioCodecType, receivedCounts, videoCodecType, volumeLevel } from './track-stats';
@@ -17,7 +16,7 @@ const AUDIO_SETTLES = 10;
 export function remoteAudioStats(
   received: AudioRecvSsrcStats | undefined,
   before?: RemoteAudioTrackStats,
-  track?: RemoteAudioTrackFace,
+  track?: RemoteAudioTrack,
   delays?: PeerDelay,
 ): RemoteAudioTrackStats {
   if (!received) return defaultRemoteAudioStats();
@@ -42,7 +41,7 @@ export function remoteVideoStats(
   received: VideoRecvSsrcStats | undefined,
   isFrozen: boolean,
   before?: RemoteVideoTrackStats,
-  track?: RemoteVideoTrackFace,
+  track?: RemoteVideoTrack,
   delays?: PeerDelay,
 ): RemoteVideoTrackStats {
   if (!received) return defaultRemoteVideoStats();

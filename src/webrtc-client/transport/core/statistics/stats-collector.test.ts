@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RemoteAudioTrackFace, RemoteVideoTrackFace } from '../../../foundation';
+import type { RemoteAudioTrack, RemoteVideoTrack } from '../../../media';
 import type { PeerConnectionWrapper } from '../peer/peer-connection';
 import {
   emptyAudioRecv,
@@ -22,14 +22,12 @@ function fake(connectionId: string) {
 
 function receive(collector: StatsCollector) {
   let isSilent = false;
-  const audioTrack = { _isFreeze: () => isSilent, getVolumeLevel: () => 0.5 } as RemoteAudioTrackFace;
+  const audioTrack = { _isFreeze: () => isSilent, getVolumeLevel: () => 0.5 } as RemoteAudioTrack;
   const user = {
     uid: 22,
     _uintid: 22,
-    hasAudio: true,
-    hasVideo: true,
     audioTrack,
-    videoTrack: {} as RemoteVideoTrackFace,
+    videoTrack: {} as RemoteVideoTrack,
   };
   const connection = {
     ...fake('sub'),

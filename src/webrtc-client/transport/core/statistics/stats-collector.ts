@@ -1,31 +1,30 @@
-import type { PeerDelay, TrafficStats } from '../../../../wire/rtc';
+import type { PeerDelay, ServerPushes, TrafficStats } from '../../../../wire/rtc';
 import {
   defaultLocalAudioStats,
   defaultLocalVideoStats,
   defaultNetworkQuality,
   defaultRemoteAudioStats,
   defaultRemoteVideoStats,
-  type LocalAudioTrackFace,
-  type LocalAudioTrackStats,
-  type LocalVideoTrackFace,
-  type LocalVideoTrackStats,
   logger,
+  type LocalAudioTrackStats,
+  type LocalVideoTrackStats,
   type NetworkQualityStats,
   type RemoteAudioTrackStats,
-  type RemoteUserFace,
   type RemoteVideoTrackStats,
   type RTCStats,
-  type StatsCollectorFace,
-  type SubscribeOptions,
   type Uid,
-  type UplinkStats,
 } from '../../../foundation';
+import type { LocalAudioTrack, LocalVideoTrack } from '../../../media';
 import type { PeerConnectionWrapper } from '../peer/peer-connection';
+import type { ReceivedUser, SubscribeOptions } from '../subscription';
 import { StatsExceptionDetector } from './exception-detector';
 import { isRemoteVideoFreeze } from './freeze';
 import { localAudioStats, localVideoStats } from './local-stats';
 import { remoteAudioStats, remoteVideoStats } from './remote-stats';
 import type { StatsFilterResult } from './result';
+
+/** Pushed by the gateway. */
+export type UplinkStats = ServerPushes['ON_UPLINK_STATS'];
 
 /** Ms. Bitrates and durations count on a second. */
 const UPDATE_INTERVAL = 1000;
@@ -37,12 +36,12 @@ interface Connection {
   getUserId(): Uid;
 }
 export interface LocalConnection extends Connection {
-  readonly audioTrack?: LocalAudioTrackFace;
-  readonly videoTrack?: LocalVideoTrackFace;
+  readonly audioTrack?: LocalAudioTrack;
+  readonly videoTrack?: LocalVideoTrack;
 }
 export interface RemoteConnection extends Connection {
   readonly startTime: number;
-  readonly user: RemoteUserFace;
+  readonly user: ReceivedUser;
   readonly subscribeOptions: SubscribeOptions;
 }
 
@@ -61,10 +60,16 @@ interface RemoteEntry {
 type ReceivedTrafficStats = TrafficStats & { timestamp: number };
 
 /** The statistics of one client, made anew each second. */
-export class StatsCollector implements StatsCollectorFace {
+export class StatsCollector {
+  /** `timestamp`: ms, when the record arrived. */
   trafficStats?: ReceivedTrafficStats;
-  onStatsException?: StatsCollectorFace['onStatsException'];
-  onUploadPublishDuration?: StatsCollectorFace['onUploadPublishDuration'];
+  onStatsException?: (code: number, msg: string, uid: Uid) => void;
+  onUploadPublishDuration?: (
+    uid: Uid,
+    audioPublishDuration: number,
+    videoPublishDuration: number,
+    subscribeElapse: number,
+  ) => void;
   private uplinkStats?: UplinkStats;
   private readonly exceptionMonitor = new StatsExceptionDetector();
   private readonly localConnectionsMap = new Map<string, LocalEntry>();

@@ -1,6 +1,6 @@
-import type { CameraStateRecord } from '../../../contract';
 import { AnimationPriority } from '../../../sync/engine/animation-frames';
 import { Spring } from '../spring';
+import type { CameraStateRecord } from './camera-state';
 
 /** A change of the scale by 1 counts as much as a way of so many scene units. */
 const kScale = 700;

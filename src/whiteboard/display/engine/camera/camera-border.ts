@@ -1,6 +1,7 @@
-import type { CameraStateRecord, Point, Size } from '../../../contract';
+import type { Point, Size } from '../../../primitives';
 import { clamp } from '../geometry';
 import { visionRectangleOf, zoomedCamera } from './camera';
+import type { CameraStateRecord } from './camera-state';
 
 /** Bounds a camera by a scene rectangle, given by its centre, and a range of scales. */
 export interface CameraBorder {

@@ -1,6 +1,18 @@
-import type { CameraBound, ContentMode, Size } from '../../../contract';
+import type { Size } from '../../../primitives';
 import { CameramanImplement } from '../input/cameraman';
 import type { ScreenImplement } from '../screen/screen';
+
+/** Finds the scale at which a region fits a screen. */
+type ContentMode = (screen: Size, bound: Size) => number;
+
+/** The region that a camera may show, and its range of scales. */
+export interface CameraBound extends Size {
+  damping?: number;
+  centerX?: number;
+  centerY?: number;
+  maxContentMode: ContentMode;
+  minContentMode: ContentMode;
+}
 
 const fit = ({ width, height }: Size, bound: Size): number =>
   Math.min(width / bound.width, height / bound.height);

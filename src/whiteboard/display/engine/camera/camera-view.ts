@@ -1,7 +1,8 @@
-import type { CameraStateRecord, Point, Size } from '../../../contract';
+import type { Point, Size } from '../../../primitives';
 import { distance, midpoint } from '../geometry';
 import { pointOnScene } from './camera';
 import { dampedCamera, validCamera, type CameraBorder } from './camera-border';
+import type { CameraStateRecord } from './camera-state';
 
 type Touches = ReadonlyMap<number, Point>;
 

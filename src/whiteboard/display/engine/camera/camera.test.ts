@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { RectangleAdapterMode } from '../../../contract';
 import { exponentOf } from '../canvas/cover';
 import { cameraFitting, pointOnScene, zoomedCamera } from './camera';
 import { NO_BORDER, validCamera } from './camera-border';
+import { RectangleAdapterMode } from './camera-state';
 import { CameraView } from './camera-view';
 
 const BOARD = { width: 800, height: 600 };

@@ -1,10 +1,5 @@
-import {
-  RectangleAdapterMode,
-  type CameraStateRecord,
-  type Point,
-  type Rectangle,
-  type Size,
-} from '../../../contract';
+import type { Point, Rectangle, Size } from '../../../primitives';
+import { RectangleAdapterMode, type CameraStateRecord } from './camera-state';
 
 type Camera = CameraStateRecord;
 

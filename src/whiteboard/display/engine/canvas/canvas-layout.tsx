@@ -6,7 +6,7 @@ import {
   type ComponentType,
   type CSSProperties,
 } from 'react';
-import type { Size } from '../../../contract';
+import type { Size } from '../../../primitives';
 import type { RenderFrame, RenderLayout, RenderLayoutOptions } from '../render-engine';
 import type { CanvasRenderEngineImplement } from './canvas-engine';
 import { Painter } from './painter';

@@ -1,4 +1,4 @@
-import type { ViewScreenContext } from '../../../contract';
+import type { ViewScreenContext } from '../screen/screen-context';
 import type { ComponentImplement } from '../tree/component';
 import type { IsVisible } from '../tree/component-definition';
 import type { Context2D } from './canvas-pool';

@@ -1,4 +1,4 @@
-import type { Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 
 /** Cells that cover a view, about. */
 const favorBucketsCount = 12;

@@ -1,4 +1,4 @@
-import type { Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import { Delayer } from '../../../sync/engine/timing';
 import { overlaps, unionOf } from '../geometry';
 import type { Context2D } from './canvas-pool';

@@ -1,5 +1,6 @@
-import type { Point, Rectangle, ViewScreenContext } from '../../../contract';
+import type { Point, Rectangle } from '../../../primitives';
 import { grownBy } from '../geometry';
+import type { ViewScreenContext } from '../screen/screen-context';
 import type { ComponentImplement } from '../tree/component';
 import type { Context2D } from './canvas-pool';
 import type { CanvasLeafRenderer, CanvasRendererClass } from './canvas-renderer';

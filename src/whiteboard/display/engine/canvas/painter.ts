@@ -1,6 +1,8 @@
-import type { CameraStateRecord, Rectangle, Size, ViewScreenContext } from '../../../contract';
+import type { Rectangle, Size } from '../../../primitives';
 import { visionRectangleOf } from '../camera/camera';
+import type { CameraStateRecord } from '../camera/camera-state';
 import type { RenderFrame } from '../render-engine';
+import type { ViewScreenContext } from '../screen/screen-context';
 import { isComponentLeaf, type ComponentImplement } from '../tree/component';
 import type { ProtoTree, TreeLeafNode } from '../tree/proto-tree';
 import { ShadowList } from '../tree/shadow-list';

@@ -1,4 +1,4 @@
-import type { Point, Rectangle } from '../../../contract';
+import type { Point, Rectangle } from '../../../primitives';
 import type { Context2D } from './canvas-pool';
 import type { PaintedLeaf } from './painted-leaf';
 import type { Viewport } from './tile';

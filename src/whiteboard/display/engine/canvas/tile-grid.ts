@@ -1,4 +1,4 @@
-import type { Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import { grownBy, overlaps, unionOf } from '../geometry';
 import { CanvasPool, type Context2D } from './canvas-pool';
 import { cellsOf, cellSide, exponentOf, rangeOf } from './cover';

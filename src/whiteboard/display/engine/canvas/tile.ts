@@ -1,4 +1,4 @@
-import type { Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import { overlaps } from '../geometry';
 import type { CanvasPool, CanvasRecord, Context2D } from './canvas-pool';
 import type { Budget } from './pace';

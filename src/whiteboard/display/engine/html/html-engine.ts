@@ -1,8 +1,8 @@
 import type { ComponentType, CSSProperties } from 'react';
-import type { ViewScreenContext } from '../../../contract';
 import { AbstractRenderEngine, type RenderLayoutOptions } from '../render-engine';
 import type { Margin } from '../geometry';
 import type { ScreenImplement } from '../screen/screen';
+import type { ViewScreenContext } from '../screen/screen-context';
 import type { ComponentImplement } from '../tree/component';
 import {
   assertBindable,

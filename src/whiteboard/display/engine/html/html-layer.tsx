@@ -1,8 +1,9 @@
 import { memo, type CSSProperties } from 'react';
-import type { CameraStateRecord, ViewScreenContext } from '../../../contract';
+import type { CameraStateRecord } from '../camera/camera-state';
 import type { Margin } from '../geometry';
 import { RenderErrorBoundary } from '../screen/render-error-boundary';
 import type { ScreenImplement } from '../screen/screen';
+import type { ViewScreenContext } from '../screen/screen-context';
 import { marginOnScreen } from '../screen/visions';
 import type { ComponentImplement } from '../tree/component';
 import type { DefinitionNode } from './html-engine';

@@ -1,5 +1,7 @@
-import type { CameraStateRecord, Size, ViewScreenContext } from '../../../contract';
+import type { Size } from '../../../primitives';
+import type { CameraStateRecord } from '../camera/camera-state';
 import type { ScreenImplement } from '../screen/screen';
+import type { ViewScreenContext } from '../screen/screen-context';
 import type { ComponentImplement } from '../tree/component';
 import type { DefinitionNode, HTMLRenderEngineImplement } from './html-engine';
 

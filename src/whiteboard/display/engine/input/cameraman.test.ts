@@ -1,18 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import {
-  CameraTransformation,
-  DeviceType,
-  RurorozirEventKind as Kind,
-  type LoggerFace,
-  type Point,
-  type ViewScreenContext,
-} from '../../../contract';
+import { DeviceType, type LogWriter, type Point } from '../../../primitives';
 import { Rurorozir } from '../rurorozir';
-import { CameramanImplement } from './cameraman';
+import type { ViewScreenContext } from '../screen/screen-context';
+import { CameramanImplement, CameraTransformation } from './cameraman';
 import type { EngineEvent } from './engine-event';
 import type { EventProxyImplement } from './event-proxy';
+import { RurorozirEventKind as Kind } from './rurorozir-event';
 
-const logger = {} as LoggerFace;
+const logger = {} as LogWriter;
 
 function setUp(deviceType: DeviceType) {
   const scene = new Rurorozir(deviceType).createScene(logger);

@@ -1,16 +1,12 @@
+import { DeviceType, type Size } from '../../../primitives';
+import { isSameCamera, zoomedCamera } from '../camera/camera';
+import { isCameraBorderEquals, NO_BORDER, type CameraBorder } from '../camera/camera-border';
 import {
   AnimationMode,
-  CameraTransformation,
-  DeviceType,
-  RurorozirEventKind as Kind,
-  type CameramanFace,
   type CameraMove,
   type CameraStateRecord,
   type RectangleMove,
-  type Size,
-} from '../../../contract';
-import { isSameCamera, zoomedCamera } from '../camera/camera';
-import { isCameraBorderEquals, NO_BORDER, type CameraBorder } from '../camera/camera-border';
+} from '../camera/camera-state';
 import { CameraView } from '../camera/camera-view';
 import type { ScreenImplement } from '../screen/screen';
 import { ContinuityNode } from './continuity-node';
@@ -18,7 +14,13 @@ import { Delayer } from '../../../sync/engine/timing';
 import type { EngineEvent } from './engine-event';
 import type { EventProxyImplement } from './event-proxy';
 import { HandTool } from './hand-tool';
+import { RurorozirEventKind as Kind } from './rurorozir-event';
 import { EventAndCameraSorter } from './touch-sorter';
+
+export enum CameraTransformation {
+  Begin = 'Begin',
+  End = 'End',
+}
 
 /** Ms without a wheel event after which its camera move is over and the picture gets sharp. */
 const RefreshTimeoutOnDesktop = 200;
@@ -56,7 +58,7 @@ const tell = <Value>(listeners: Listeners<Value>, value: Value): void => {
 };
 
 /** Moves one screen's camera for its user and hands on all input that is no camera move. */
-export class CameramanImplement implements CameramanFace {
+export class CameramanImplement {
   disableCameraTransform = false;
   private border = NO_BORDER;
   private isReleased = false;
@@ -109,6 +111,7 @@ export class CameramanImplement implements CameramanFace {
     this.continuity.disable = disable;
   }
 
+  /** Ends a press in progress; its listeners get the cancel event. */
   cancelCurrentContinuityEvent(): void {
     this.continuity.cancel();
     // Whoever takes the page element away also takes the end of a pinch.
@@ -124,6 +127,7 @@ export class CameramanImplement implements CameramanFace {
     return border;
   }
 
+  /** A move during a touch gesture waits for the gesture's end. */
   transformCamera(move: CameraMove): void {
     this.afterGesture(() => this.screen.transformCamera(move));
   }

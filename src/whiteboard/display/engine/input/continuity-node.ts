@@ -1,5 +1,5 @@
-import { RurorozirEventKind as Kind } from '../../../contract';
 import { phaseOf, PressPhase, type EngineEvent } from './engine-event';
+import { RurorozirEventKind as Kind } from './rurorozir-event';
 
 const CANCELS: Partial<Record<Kind, Kind>> = {
   [Kind.MouseDown]: Kind.MouseUp,

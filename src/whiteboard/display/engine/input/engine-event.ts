@@ -1,4 +1,5 @@
-import { RurorozirEventKind as Kind, type Point, type RurorozirEvent } from '../../../contract';
+import type { Point } from '../../../primitives';
+import { RurorozirEventKind as Kind, type RurorozirEvent } from './rurorozir-event';
 
 /** What a screen's event proxy makes of the page's events. */
 export interface EngineEvent extends RurorozirEvent {

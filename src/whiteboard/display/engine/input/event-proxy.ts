@@ -1,9 +1,10 @@
-import { DeviceType, RurorozirEventKind as Kind, type ComponentTarget, type Point } from '../../../contract';
+import { DeviceType, type Point } from '../../../primitives';
 import { clamp } from '../geometry';
 import type { ScreenImplement } from '../screen/screen';
 import type { ComponentImplement } from '../tree/component';
 import { Attention } from './attention';
 import type { EngineEvent } from './engine-event';
+import { RurorozirEventKind as Kind, type ComponentTarget } from './rurorozir-event';
 
 /** Pixels for the wheels that count in lines or pages. */
 const LINE_PX = 16;

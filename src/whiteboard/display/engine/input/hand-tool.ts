@@ -1,5 +1,6 @@
-import { RurorozirEventKind as Kind, type Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import { phaseOf, PressPhase, type EngineEvent } from './engine-event';
+import { RurorozirEventKind as Kind } from './rurorozir-event';
 
 /** Moves the board by dragging: while a key is held, or while the hand is the chosen tool. */
 export class HandTool {

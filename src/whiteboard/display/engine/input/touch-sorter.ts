@@ -1,6 +1,7 @@
-import { RurorozirEventKind as Kind, type Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import { distance } from '../geometry';
 import type { EngineEvent } from './engine-event';
+import { RurorozirEventKind as Kind } from './rurorozir-event';
 
 /** Fingers of a pinch never land at once: one that has lain shorter, and moved less, may still become one. */
 const SORTING_MS = 60;

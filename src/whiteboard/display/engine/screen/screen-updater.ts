@@ -1,7 +1,7 @@
 import { createElement } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import type { RenderEngineFace, RenderFrame, RenderLayout } from '../render-engine';
+import type { AbstractRenderEngine, RenderFrame, RenderLayout } from '../render-engine';
 import { ComponentUpdaterBehavior, isComponentLeaf, type ComponentImplement } from '../tree/component';
 import type { ProtoTreeDiff } from '../tree/proto-tree';
 import type { ComponentUpdate } from '../tree/scene';
@@ -36,7 +36,7 @@ export class ScreenUpdater {
 
   constructor(
     private readonly screen: ScreenImplement,
-    readonly engines: readonly RenderEngineFace[],
+    readonly engines: readonly AbstractRenderEngine[],
   ) {
     this.engineSet = new Set(engines);
   }

@@ -5,26 +5,22 @@ import {
   type ReactElement,
   type ReactNode,
 } from 'react';
+import type { DeviceType, Point, Rectangle, Size } from '../../../primitives';
+import { cameraFitting, pointOnScene, pointOnScreen, visionRectangleOf } from '../camera/camera';
+import { CameraAnimation } from '../camera/camera-animation';
 import {
   AnimationMode,
   RectangleAdapterMode,
   type CameraMove,
   type CameraStateRecord,
-  type DeviceType,
-  type Point,
-  type Rectangle,
   type RectangleMove,
-  type ScreenFace,
-  type Size,
-  type ViewScreenContext,
-} from '../../../contract';
-import { cameraFitting, pointOnScene, pointOnScreen, visionRectangleOf } from '../camera/camera';
-import { CameraAnimation } from '../camera/camera-animation';
+} from '../camera/camera-state';
 import { EventProxyImplement } from '../input/event-proxy';
-import { RenderLayoutMode, type RenderEngineFace } from '../render-engine';
+import { RenderLayoutMode, type AbstractRenderEngine } from '../render-engine';
 import type { ComponentImplement } from '../tree/component';
 import type { SceneImplement } from '../tree/scene';
 import { hitTest } from './hit-test';
+import type { ViewScreenContext } from './screen-context';
 import type { RootState } from './screen-renderer';
 import { ScreenUpdater } from './screen-updater';
 import { Screenshoter, type ScreenshotOptions } from './screenshoter';
@@ -36,7 +32,7 @@ export interface ScreenOptions {
   autoResize?: boolean;
   width?: number;
   height?: number;
-  engines: readonly RenderEngineFace[];
+  engines: readonly AbstractRenderEngine[];
   layoutMode?: RenderLayoutMode;
   /** True keeps the event from the board. */
   eventInterrupter?: ((event: Event) => boolean) | undefined;
@@ -70,8 +66,8 @@ function completed(move: CameraMove, { centerX, centerY, scale }: CameraStateRec
   };
 }
 
-/** Shows one scene in one page element through a camera. */
-export class ScreenImplement implements ScreenFace {
+/** Shows one scene in one page element through a camera. Points are pixels from its top left corner. */
+export class ScreenImplement {
   readonly updater: ScreenUpdater;
   readonly layoutMode: RenderLayoutMode;
   readonly wrappedComponents: readonly ComponentType<{ children?: ReactNode }>[];
@@ -128,6 +124,7 @@ export class ScreenImplement implements ScreenFace {
   get deviceType(): DeviceType {
     return this.scene.deviceType;
   }
+  /** What the camera shows, in scene units. */
   get visionRectangle(): Rectangle {
     return visionRectangleOf(this.camera, this.size);
   }
@@ -184,6 +181,7 @@ export class ScreenImplement implements ScreenFace {
     return pointOnScreen(this.camera, this.size, x, y);
   }
 
+  /** Components within `radius` pixels of a point, topmost first; `id` is the model object's identifier. */
   hitTest(x: number, y: number, radius: number): readonly ComponentImplement[] {
     return hitTest(this, x, y, radius);
   }

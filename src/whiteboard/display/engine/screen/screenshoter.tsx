@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
-import type { CameraStateRecord, Size } from '../../../contract';
+import type { Size } from '../../../primitives';
+import type { CameraStateRecord } from '../camera/camera-state';
 import { RenderLayoutMode } from '../render-engine';
 import type { ScreenImplement } from './screen';
 

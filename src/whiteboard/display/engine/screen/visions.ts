@@ -1,5 +1,6 @@
-import type { CameraStateRecord, Rectangle, Size } from '../../../contract';
+import type { Rectangle, Size } from '../../../primitives';
 import { pointOnScreen } from '../camera/camera';
+import type { CameraStateRecord } from '../camera/camera-state';
 import type { Margin } from '../geometry';
 import type { ComponentImplement } from '../tree/component';
 import type { TreeLeafNode } from '../tree/proto-tree';

@@ -1,6 +1,7 @@
 import { v4 as uuid } from 'uuid';
-import { AnimationMode, type Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import { AnimationPriority } from '../../../sync/engine/animation-frames';
+import { AnimationMode } from '../camera/camera-state';
 import { isSameMargin, standardizeMargin, type Margin, type MarginOption } from '../geometry';
 import { Spring } from '../spring';
 import type { ComponentDefinitionImplement } from './component-definition';

@@ -1,5 +1,5 @@
-import type { DeviceType, LoggerFace } from '../../../contract';
-import { isRenderEngine, type RenderEngineFace } from '../render-engine';
+import type { DeviceType, LogWriter } from '../../../primitives';
+import { isRenderEngine, type AbstractRenderEngine } from '../render-engine';
 import { ScreenImplement, type ScreenOptions } from '../screen/screen';
 import type { ComponentImplement, ComponentUpdaterBehavior } from './component';
 import { GroupImplement } from './group';
@@ -12,11 +12,11 @@ export interface ComponentUpdate {
 
 /** Engines that serve every screen which is created without its own. */
 export interface LegacyLayoutNode {
-  readonly engines?: Readonly<Record<string, RenderEngineFace>>;
+  readonly engines?: Readonly<Record<string, AbstractRenderEngine>>;
 }
 
 export interface CreateScreenOptions extends Omit<ScreenOptions, 'engines'> {
-  engines?: readonly RenderEngineFace[];
+  engines?: readonly AbstractRenderEngine[];
 }
 
 /** An unbounded plane with components. Screens show it through cameras. */
@@ -24,13 +24,13 @@ export class SceneImplement extends GroupImplement {
   private readonly updateListeners = new Set<(update: ComponentUpdate) => void>();
   private readonly sortedListeners = new Set<(group: GroupImplement) => void>();
 
-  static create(deviceType: DeviceType, logger: LoggerFace, legacy: LegacyLayoutNode = {}): SceneImplement {
+  static create(deviceType: DeviceType, logger: LogWriter, legacy: LegacyLayoutNode = {}): SceneImplement {
     return new SceneImplement(deviceType, logger, legacy, new ProtoTree());
   }
 
   private constructor(
     readonly deviceType: DeviceType,
-    readonly logger: LoggerFace,
+    readonly logger: LogWriter,
     private readonly legacy: LegacyLayoutNode,
     override readonly tree: ProtoTree,
   ) {
@@ -48,14 +48,14 @@ export class SceneImplement extends GroupImplement {
   }
 
   /** Those with a place in the stack first. */
-  collectEngines(given?: readonly RenderEngineFace[]): readonly RenderEngineFace[] {
+  collectEngines(given?: readonly AbstractRenderEngine[]): readonly AbstractRenderEngine[] {
     if (given?.some((engine) => !isRenderEngine(engine))) throw new Error('it is not RenderEngine');
     const engines = given ? [...new Set(given)] : Object.values(this.legacy.engines ?? {});
-    const isPlaced = ({ orderIndex }: RenderEngineFace) => orderIndex !== undefined;
+    const isPlaced = ({ orderIndex }: AbstractRenderEngine) => orderIndex !== undefined;
     return Object.freeze([...engines.filter(isPlaced), ...engines.filter((engine) => !isPlaced(engine))]);
   }
 
-  getEngineWithLegacyLayout(orderIndex: number): RenderEngineFace | undefined {
+  getEngineWithLegacyLayout(orderIndex: number): AbstractRenderEngine | undefined {
     return Object.values(this.legacy.engines ?? {}).find((engine) => engine.orderIndex === orderIndex);
   }
 

@@ -1,13 +1,14 @@
-import type { CursorAdapter, MemberDisplayer } from '../../../contract';
+import type { MemberDisplayer } from '../../../sync/model/index';
 import {
   CNode,
   createComponentDefinition,
   isHTMLRenderEngine,
   type ComponentDefinitionImplement,
   type HtmlRendererProps,
-  type RenderEngineFace,
+  type AbstractRenderEngine,
 } from '../../engine/index';
 import { observed } from '../registry/register';
+import type { CursorAdapter } from './cursor-adapter';
 
 /** What a cursor's component shows. */
 export interface CursorPayload {
@@ -20,10 +21,10 @@ function Cursor({ payload, cnode }: HtmlRendererProps) {
   return member.isCursorInScene ? <CNode context={cnode}>{adapter.render(member)}</CNode> : null;
 }
 
-const definitions = new WeakMap<RenderEngineFace, ComponentDefinitionImplement>();
+const definitions = new WeakMap<AbstractRenderEngine, ComponentDefinitionImplement>();
 
 /** One for each engine. */
-export function definitionOn(engine: RenderEngineFace): ComponentDefinitionImplement {
+export function definitionOn(engine: AbstractRenderEngine): ComponentDefinitionImplement {
   const known = definitions.get(engine);
   if (known) return known;
   const definition = createComponentDefinition({ name: 'Cursor' });

@@ -1,6 +1,7 @@
 import { untracked } from 'mobx';
-import type { CursorAdapter, MemberDisplayer } from '../../../contract';
-import type { RenderEngineFace, ScreenImplement } from '../../engine/index';
+import type { MemberDisplayer } from '../../../sync/model/index';
+import type { AbstractRenderEngine, ScreenImplement } from '../../engine/index';
+import type { CursorAdapter } from './cursor-adapter';
 import { CursorStateNode } from './cursor-state-node';
 import { definitionOn } from './cursor-definition';
 
@@ -11,7 +12,7 @@ export class CursorStateNodesSet {
   constructor(
     private readonly idPrefix: string,
     private readonly adapter: CursorAdapter,
-    private readonly engine: RenderEngineFace,
+    private readonly engine: AbstractRenderEngine,
     private readonly screen: ScreenImplement,
     private readonly isShown: (member: MemberDisplayer) => boolean,
   ) {}

@@ -1,6 +1,8 @@
 import { autorun } from 'mobx';
-import { AnimationMode, type CursorAdapter, type MemberDisplayer } from '../../../contract';
+import type { MemberDisplayer } from '../../../sync/model/index';
+import { AnimationMode } from '../../engine/camera/camera-state';
 import type { ComponentDefinitionImplement, ComponentImplement, ScreenImplement } from '../../engine/index';
+import type { CursorAdapter } from './cursor-adapter';
 import type { CursorPayload } from './cursor-definition';
 
 interface CursorNodeOptions {

@@ -1,19 +1,16 @@
 import { autorun, observable, runInAction } from 'mobx';
-import {
-  ApplianceNames,
-  ViewMode,
-  type CursorAdapter,
-  type MemberDisplayer,
-  type Trigger,
-} from '../../../contract';
-import { isHTMLRenderEngine, type RenderEngineFace, type ScreenImplement } from '../../engine/index';
+import { ApplianceNames } from '../../../sync/model/appliances/appliance-names';
+import type { ApplianceManager, MemberDisplayer } from '../../../sync/model/index';
+import { ViewMode } from '../../../sync/model/members/view-state';
+import { isHTMLRenderEngine, type AbstractRenderEngine, type ScreenImplement } from '../../engine/index';
+import type { CursorAdapter } from './cursor-adapter';
 import { CursorStateNodesSet } from './cursor-nodes-set';
 import { LaserPointerCursorAdapter } from './laser-pointer';
 
 /** Layers that held the cursors before engines had names. */
 const LEGACY_LAYOUTS: Record<string, number> = { '2.0.0': 4, '2.1.0': 5 };
 
-function legacyEngine(appVersion: string, { scene }: ScreenImplement): RenderEngineFace | undefined {
+function legacyEngine(appVersion: string, { scene }: ScreenImplement): AbstractRenderEngine | undefined {
   const orderIndex = LEGACY_LAYOUTS[appVersion];
   if (orderIndex === undefined) throw new Error(`invalid app version ${appVersion}`);
   return scene.getEngineWithLegacyLayout(orderIndex);
@@ -21,10 +18,10 @@ function legacyEngine(appVersion: string, { scene }: ScreenImplement): RenderEng
 
 export interface CursorsManagerOptions {
   appVersion: string;
-  applianceManager: Trigger;
+  applianceManager: ApplianceManager;
   screen: ScreenImplement;
   /** The mouse-cursor engine. */
-  engine?: RenderEngineFace | undefined;
+  engine?: AbstractRenderEngine | undefined;
   observerId: number;
   isHidden: boolean;
   /** Leaves out the client's own member. */

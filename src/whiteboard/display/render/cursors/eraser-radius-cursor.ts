@@ -1,11 +1,11 @@
-import type { LoggerFace, Point } from '../../../contract';
+import type { LogWriter, Point } from '../../../primitives';
 import { ROOT_CLASS } from '../style/inject';
 
 /** A ring around the pressed eraser that shows how far it reaches: a finger or a pen has no cursor. */
 export class EraserRadiusCursor {
   private ring: HTMLElement | undefined;
 
-  constructor(private readonly logger: Pick<LoggerFace, 'debug'>) {}
+  constructor(private readonly logger: Pick<LogWriter, 'debug'>) {}
 
   /** `element` holds the screen on which point and radius are counted. Without a radius there is no ring. */
   update(element: HTMLElement | null | undefined, { x, y }: Point, radius: number): void {

@@ -1,4 +1,4 @@
-import type { CursorAdapter } from '../../../contract';
+import type { CursorAdapter } from './cursor-adapter';
 
 /** A red point of light, centred on where the member points. */
 export const LaserPointerCursorAdapter: CursorAdapter = {

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { DeviceType } from '../../../contract';
+import { DeviceType } from '../../../primitives';
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
 import { BelongsTo, type EditorRectangleSpace, type OperationPoint } from '../../../sync/model/index';
 import { CNode, type HtmlRendererProps } from '../../engine/index';

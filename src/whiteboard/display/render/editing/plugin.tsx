@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState, type ComponentType } from 'react';
-import type { PluginDescription, PluginManagerFace } from '../../../contract';
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
-import type { PluginComponent } from '../../../sync/model/index';
+import type { PluginComponent, PluginDescription } from '../../../sync/model/index';
 import { CNode, RenderLayoutMode, type ComponentImplement, type HtmlRendererProps } from '../../engine/index';
 import type { HitTest } from '../../engine/tree/component-definition';
 
@@ -29,6 +28,7 @@ export interface Plugin {
   willInterruptEvent?(instance: PluginImplement, event: Event): boolean;
 }
 
+/** What the screens need of the application's plugins, which the room keeps, a layer above. */
 export interface PluginRegistry {
   findPlugin(kind: string): Plugin | undefined;
   getPluginContext(kind: string): Record<string, unknown> | undefined;
@@ -41,7 +41,7 @@ interface PlayerState {
 }
 
 /** What the plugins of one displayer share. */
-export class PluginManager implements PluginManagerFace {
+export class PluginManager {
   private playerState: PlayerState = {};
   private readonly listeners = new Set<(state: PlayerState) => void>();
 
@@ -153,7 +153,7 @@ const LivePlugin = observer(function LivePlugin({
   cnode,
 }: HtmlRendererProps) {
   const component = payload as PluginComponent;
-  const [instance] = useState(() => create(context.pluginManager as PluginManager, component));
+  const [instance] = useState(() => create(context.pluginManager, component));
   useEffect(() => {
     if (!instance) return undefined;
     // Where several screens show it, the first one answers for it.

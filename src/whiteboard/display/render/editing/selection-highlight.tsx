@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { Rectangle, ViewScreenContext } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
 import type { Editable } from '../../../sync/model/index';
 import { unionOf } from '../../engine/geometry';
@@ -9,6 +9,7 @@ import {
   type ComponentImplement,
   type HtmlRenderer,
   type HtmlRendererProps,
+  type ViewScreenContext,
 } from '../../engine/index';
 import { useMovingState } from '../float-bar/moving-state';
 import { colorOf } from '../member-color';

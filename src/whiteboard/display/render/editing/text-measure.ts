@@ -1,5 +1,4 @@
-import type { TextareaBox, TextareaFormat, TextareaSize } from '../../../contract';
-import type { TextareaShape } from '../../../sync/model/index';
+import type { TextareaBox, TextareaFormat, TextareaShape, TextareaSize } from '../../../sync/model/index';
 
 type FieldStyle = Pick<CSSStyleDeclaration, 'fontWeight' | 'fontStyle' | 'textDecorationLine'>;
 

@@ -1,4 +1,4 @@
-import type { Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import { scopeOf } from '../../engine/input/attention';
 import { ROOT_CLASS } from '../style/inject';
 

@@ -1,5 +1,5 @@
 import { createContext } from 'react';
-import type { TextareaFormat } from '../../../contract';
+import type { TextareaFormat } from '../../../sync/model/index';
 import type { FloatBarOptions } from './options';
 
 /** What the float bar does to a room. */

@@ -1,3 +1,5 @@
+import type { ComponentType } from 'react';
+import type { Rectangle, Size } from '../../../primitives';
 import { register } from '../registry/register';
 import {
   createComponentDefinition,
@@ -5,7 +7,21 @@ import {
   type HtmlRendererProps,
   type ScreenImplement,
 } from '../../engine/index';
-import type { FloatBarDescription } from '../../../contract';
+
+/** What the float bar is told of its target. */
+export interface FloatBarDescription {
+  rectangle: Rectangle;
+  /** Components that the bar acts on. */
+  components: readonly object[];
+  margin: number;
+  screenSize: Size;
+}
+
+/** Draws the float bar into the place that `cnode` names. */
+export type FloatBarClass = ComponentType<FloatBarDescription & { cnode: object }> & {
+  /** Whether it keeps the events on it. */
+  willInterruptEvent?(screen: ScreenImplement, component: object): boolean;
+};
 
 const isOnScreen = ({ rectangle, screenSize }: FloatBarDescription): boolean =>
   rectangle.originX + rectangle.width > 0 &&

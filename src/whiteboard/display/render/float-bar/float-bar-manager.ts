@@ -1,8 +1,8 @@
 import { autorun } from 'mobx';
-import type { FloatBarDescription, Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import { EditorRectangleSpace, TextareaShape, type ApplianceComponent } from '../../../sync/model/index';
 import type { ComponentImplement, ScreenImplement } from '../../engine/index';
-import { floatBarDefinition } from './float-bar-definition';
+import { floatBarDefinition, type FloatBarDescription } from './float-bar-definition';
 
 type Target = EditorRectangleSpace | TextareaShape;
 

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { use, useState, type MouseEvent } from 'react';
-import type { FloatBarClass, FloatBarDescription } from '../../../contract';
 import { ImageShape, TextareaShape, type Editable } from '../../../sync/model/index';
 import type { NodeContext } from '../../engine/html/node-context';
 import { CNode } from '../../engine/index';
 import { coversAround } from './covers';
 import { FloatBarDelegateContext, type FloatBarDelegate } from './delegate';
+import type { FloatBarClass, FloatBarDescription } from './float-bar-definition';
 import { editItems, lockItem, textItems, type BarTools, type Item } from './items';
 import { useMovingState } from './moving-state';
 import { cornerOf, placementOf } from './placement';

@@ -11,7 +11,7 @@ import {
   type LucideIcon,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { Size } from '../../../contract';
+import type { Size } from '../../../primitives';
 import type { ImageShape, TextareaShape } from '../../../sync/model/index';
 import type { FloatBarDelegate } from './delegate';
 import { FontColorControl } from './font-color-control';

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 
 /** Ms without a move after which the bar comes back. */
 const REST_MS = 160;

@@ -1,4 +1,4 @@
-import type { Color } from '../../../contract';
+import type { Color } from '../../../primitives';
 
 /** Those of the board's pen that can be read as text. */
 const COLORS: readonly Color[] = [

@@ -1,4 +1,4 @@
-import type { Rectangle, Size } from '../../../contract';
+import type { Rectangle, Size } from '../../../primitives';
 import { grownBy, overlaps } from '../../engine/geometry';
 
 export enum FloatBarPosition {

@@ -1,9 +1,9 @@
-import type { TextareaFormat, TextareaHub, TextareaSize, TextareaSizeMap } from '../../../contract';
+import type { TextareaFormat, TextareaSize, TextareaSizeMap } from '../../../sync/model/index';
 
 type Getter = (override: Partial<TextareaFormat>) => TextareaSize | undefined;
 
-/** Measures the texts that this member holds under a format that they are to get. */
-export class TextareaHubImplement implements TextareaHub {
+/** Lets the float bar measure the texts that this member holds under a format that they are to get. */
+export class TextareaHubImplement {
   private readonly getters = new Map<string, Getter>();
 
   addTextareaRectGetter(identifier: string, getter: Getter): void {

@@ -1,14 +1,10 @@
 import { Reaction } from 'mobx';
-import type { SceneComponent } from '../../../contract';
-import type { Synced } from '../../../sync/engine/index';
-import type { BackgroundImage, Editable } from '../../../sync/model/index';
+import type { ApplianceComponent, BackgroundImage, Editable } from '../../../sync/model/index';
 import type { ComponentImplement, ScreenImplement } from '../../engine/index';
 import type { DefinitionRecord } from './register';
 
-type ModelObject = SceneComponent & Synced;
-
 /** Keeps a component's place in step with its model object's. */
-function follow(component: ComponentImplement, model: ModelObject): () => void {
+function follow(component: ComponentImplement, model: ApplianceComponent): () => void {
   let selectedBy: number | undefined;
   const read = () => {
     const { originX, originY, width, height, hitTestingBoxMargin } = model;
@@ -25,15 +21,15 @@ function follow(component: ComponentImplement, model: ModelObject): () => void {
 
 /** The model's components on one screen's scene. */
 export class ApplianceContainer {
-  private shown: readonly ModelObject[] = [];
-  private readonly nodes = new Map<ModelObject, { component: ComponentImplement; stop: () => void }>();
+  private shown: readonly ApplianceComponent[] = [];
+  private readonly nodes = new Map<ApplianceComponent, { component: ComponentImplement; stop: () => void }>();
 
   constructor(
     private readonly screen: ScreenImplement,
     private readonly findDefinition: (modelObject: object) => DefinitionRecord,
   ) {}
 
-  refreshSceneComponents(components: readonly ModelObject[]): void {
+  refreshSceneComponents(components: readonly ApplianceComponent[]): void {
     if (components === this.shown) return;
     const [from, before] = [commonStart(this.shown, components), this.shown];
     this.shown = components;
@@ -51,13 +47,13 @@ export class ApplianceContainer {
     this.shown = [];
   }
 
-  private place(model: ModelObject, orderIndex: number): void {
+  private place(model: ApplianceComponent, orderIndex: number): void {
     const known = this.nodes.get(model);
     if (known) known.component.orderIndex = orderIndex;
     else this.add(model, orderIndex);
   }
 
-  private add(model: ModelObject, orderIndex: number): void {
+  private add(model: ApplianceComponent, orderIndex: number): void {
     const { definition, disableVisionTrim } = this.findDefinition(model);
     const { identifier: id, originX, originY, width, height, hitTestingBoxMargin: sceneMargin } = model;
     const place = { originX, originY, width, height, sceneMargin, disableVisionTrim, orderIndex };
@@ -72,7 +68,7 @@ export class ApplianceContainer {
     this.nodes.set(model, { component, stop: follow(component, model) });
   }
 
-  private remove(model: ModelObject): void {
+  private remove(model: ApplianceComponent): void {
     const node = this.nodes.get(model);
     if (!node) return;
     this.nodes.delete(model);

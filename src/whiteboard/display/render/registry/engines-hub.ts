@@ -1,6 +1,6 @@
-import { RenderEngine } from '../../../contract';
 import { findClassId } from '../../../sync/engine/index';
-import type { RenderEngineFace } from '../../engine/index';
+import type { AbstractRenderEngine } from '../../engine/index';
+import { RenderEngine } from './engine-kind';
 import { register, type DefinitionRecord } from './register';
 import './registrations';
 
@@ -13,7 +13,7 @@ export class EnginesHub {
   /** The engines by their names. */
   readonly engines = register;
   /** What each of its screens is made of. */
-  readonly enginesList: readonly RenderEngineFace[];
+  readonly enginesList: readonly AbstractRenderEngine[];
 
   constructor(kind: RenderEngine) {
     this.enginesList = Object.freeze(register.engines(kind));

@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import type { FunctionComponent } from 'react';
-import { RenderEngine } from '../../../contract';
 import { findClassId, type Synced } from '../../../sync/engine/index';
 import {
   CanvasRenderMode,
@@ -14,9 +13,10 @@ import {
   type HtmlRenderer,
   type HtmlRendererProps,
   type LegacyLayoutNode,
-  type RenderEngineFace,
+  type AbstractRenderEngine,
 } from '../../engine/index';
 import type { ComponentDefinitionParams } from '../../engine/tree/component-definition';
+import { RenderEngine } from './engine-kind';
 
 type ModelClass = abstract new (...args: never[]) => Synced;
 
@@ -83,7 +83,7 @@ class RegisterImplement {
   private readonly parameters = new Map<number, ComponentDefinitionParams>();
 
   defineHtmlRender(
-    engine: RenderEngineFace,
+    engine: AbstractRenderEngine,
     modelClass: ModelClass,
   ): <Renderer extends HtmlRenderer>(renderer: Renderer) => Renderer {
     return (renderer) => {
@@ -93,7 +93,7 @@ class RegisterImplement {
   }
 
   defineCanvas(
-    engine: RenderEngineFace,
+    engine: AbstractRenderEngine,
     modelClass: ModelClass,
   ): <Renderer extends CanvasRendererClass>(renderer: Renderer) => Renderer {
     return (renderer) => {
@@ -120,7 +120,7 @@ class RegisterImplement {
   }
 
   /** Those that a screen of this kind uses. */
-  engines(kind?: RenderEngine): RenderEngineFace[] {
+  engines(kind?: RenderEngine): AbstractRenderEngine[] {
     return [
       this.backgroundEngine,
       this.topGraphicsEngine,
@@ -133,7 +133,7 @@ class RegisterImplement {
     ];
   }
 
-  private renderersOf(engine: RenderEngineFace, modelClass: ModelClass): Renderers {
+  private renderersOf(engine: AbstractRenderEngine, modelClass: ModelClass): Renderers {
     const classId = findClassId(modelClass as never);
     this.payloadTypes.set(classId, modelClass);
     const byClass = this.renderers.get(engine.id) ?? new Map<number, Renderers>();
@@ -155,7 +155,7 @@ class RegisterImplement {
 }
 
 function bind(
-  engine: RenderEngineFace,
+  engine: AbstractRenderEngine,
   definition: ComponentDefinitionImplement,
   renderers: Renderers,
 ): void {

@@ -1,12 +1,12 @@
 import { reaction } from 'mobx';
-import type { Trigger } from '../../../contract';
+import type { ApplianceComponent, ApplianceManager } from '../../../sync/model/index';
 import { textOfPath } from '../../../sync/model/scenes/scene-path';
 import type { ScreenImplement } from '../../engine/index';
 import { FloatBarManager } from '../float-bar/float-bar-manager';
 import { ApplianceContainer } from './appliance-container';
 import { findDefinition, type EnginesHub } from './engines-hub';
 
-type Components = Parameters<ApplianceContainer['refreshSceneComponents']>[0];
+type Components = readonly ApplianceComponent[];
 
 const NO_COMPONENTS: Components = [];
 
@@ -21,7 +21,7 @@ export class WhiteboardRender {
 
   constructor(
     private readonly screen: ScreenImplement,
-    private readonly applianceManager: Trigger,
+    private readonly applianceManager: ApplianceManager,
     private readonly engines: EnginesHub,
   ) {
     this.shownPath = this.path;
@@ -73,7 +73,7 @@ export class WhiteboardRender {
 
   private get components(): Components {
     const scene = this.applianceManager.scenes.getScene(this.path.slice(1).split('/'));
-    return (scene?.components as Components | undefined) ?? NO_COMPONENTS;
+    return scene?.components ?? NO_COMPONENTS;
   }
 
   private createContainer(): ApplianceContainer {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import type { Size } from '../../../primitives';
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
-import type { Size } from '../../../contract';
 import type { BackgroundImage } from '../../../sync/model/index';
 import { CNode, RenderLayoutMode, type HtmlRendererProps } from '../../engine/index';
 import { RETRIES_MS } from '../pictures';

@@ -1,7 +1,7 @@
-import type { BezierCurvePainterFace, Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 
 /** The pointer's own track of the stroke that this member is drawing, before curves are fitted to it. */
-export class BezierCurvePainter implements BezierCurvePainterFace {
+export class BezierCurvePainter {
   private stroke: { identifier: string; points: Point[] } | undefined;
 
   constructor(private readonly ratios: readonly number[]) {}

@@ -1,4 +1,4 @@
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import type { BezierCurveShape, CurveShape } from '../../../sync/model/index';
 import { distance } from '../../engine/geometry';
 import { dot, polyline, type Drawing, type PathSink } from './figure';

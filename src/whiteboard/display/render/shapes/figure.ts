@@ -1,4 +1,4 @@
-import type { Color, Point } from '../../../contract';
+import type { Color, Point } from '../../../primitives';
 
 /** What a `Path2D` and an SVG path have in common. */
 export interface PathSink {

@@ -1,12 +1,12 @@
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
 import type { ImageShape } from '../../../sync/model/index';
-import type { ViewScreenContext } from '../../../contract';
 import {
   CNode,
   type CanvasLeafRenderer,
   type ComponentImplement,
   type Context2D,
   type HtmlRendererProps,
+  type ViewScreenContext,
 } from '../../engine/index';
 import { awaitPicture } from '../pictures';
 import { TrackedValue } from '../tracked-value';

@@ -1,4 +1,5 @@
-import { ShapeType, type Point } from '../../../contract';
+import type { Point } from '../../../primitives';
+import { ShapeType } from '../../../sync/model/appliances/appliance-names';
 import type { EllipseShape, RectangleShape, Shape } from '../../../sync/model/index';
 import { ellipse, polyline, type Drawing, type PathSink } from './figure';
 

@@ -1,4 +1,4 @@
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import { VectorDirection, VectorKind, type VectorShape } from '../../../sync/model/index';
 import { distance, unitVector } from '../../engine/geometry';
 import { polyline, type Drawing, type Figure } from './figure';

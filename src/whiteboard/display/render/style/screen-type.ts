@@ -1,4 +1,9 @@
-import { ScreenType } from '../../../contract';
+export enum ScreenType {
+  Desktop = 'desktop',
+  Phone = 'phone',
+  Pad = 'pad',
+  TV = 'tv',
+}
 
 const SCREEN_TYPES: readonly unknown[] = Object.values(ScreenType);
 

@@ -1,4 +1,9 @@
-import type { CallbacksFace, CallbackTable } from '../../../contract';
+/** Callbacks as callers give them; only `willInterceptKeyboardEvent` is asked for an answer. */
+export type CallbackTable<Callbacks> = {
+  [Name in keyof Callbacks]?: Callbacks[Name] extends unknown[]
+    ? (...args: Callbacks[Name]) => Name extends 'willInterceptKeyboardEvent' ? boolean : void
+    : never;
+};
 
 type Table<Callbacks> = Required<CallbackTable<Callbacks>>;
 type AnyListener = (...args: never[]) => unknown;
@@ -7,8 +12,8 @@ type Forward<Callbacks> = <Name extends keyof Callbacks>(
   invoker: (listener: Table<Callbacks>[Name]) => void,
 ) => void;
 
-/** Named lists of callbacks. */
-export class CallbacksImplement<Callbacks> implements CallbacksFace<Callbacks> {
+/** Named lists of callbacks: those of a room, a player, the views hub or a view. */
+export class CallbacksImplement<Callbacks> {
   private readonly lists = new Map<keyof Callbacks, Set<unknown>>();
   private readonly forwards = new Map<keyof Callbacks, Forward<Callbacks>[]>();
 
@@ -25,6 +30,7 @@ export class CallbacksImplement<Callbacks> implements CallbacksFace<Callbacks> {
     this.lists.get(name)?.delete(listener);
   }
 
+  /** Calls `invoker` with each listener of that name; gives how many there were. */
   dispatch<Name extends keyof Callbacks>(
     name: Name,
     invoker: (listener: Table<Callbacks>[Name]) => void,
@@ -36,7 +42,10 @@ export class CallbacksImplement<Callbacks> implements CallbacksFace<Callbacks> {
   }
 
   /** Passes every event of that name on to another table, which has one of the same name. */
-  forwardTo<Name extends keyof Callbacks>(name: Name, other: CallbacksFace<Pick<Callbacks, Name>>): void {
+  forwardTo<Name extends keyof Callbacks>(
+    name: Name,
+    other: Pick<CallbacksImplement<Pick<Callbacks, Name>>, 'dispatch'>,
+  ): void {
     const forward = ((_name: Name, invoker: (listener: AnyListener) => void) =>
       other.dispatch(name, invoker as never)) as unknown as Forward<Callbacks>;
     this.forwards.set(name, [...(this.forwards.get(name) ?? []), forward]);

@@ -1,28 +1,26 @@
 import { useLayoutEffect, useMemo, type ReactElement } from 'react';
-import {
-  RectangleAdapterMode,
-  type CameraStateRecord,
-  type LoggerFace,
-  type Rectangle,
-  type ScenePath,
-  type Size,
-  type Trigger,
-  type ViewScreenContext,
-} from '../../../contract';
+import type { LogWriter, Rectangle, Size } from '../../../primitives';
 import { AdminObserverId } from '../../../sync/engine/index';
+import type { ApplianceManager, ScenePath } from '../../../sync/model/index';
 import { textOfPath } from '../../../sync/model/scenes/scene-path';
 import { unionOf } from '../../engine/geometry';
-import { Rurorozir, type ScreenImplement } from '../../engine/index';
+import {
+  RectangleAdapterMode,
+  Rurorozir,
+  type CameraStateRecord,
+  type ScreenImplement,
+  type ViewScreenContext,
+} from '../../engine/index';
 import type { EnginesHub } from '../registry/engines-hub';
 import { WhiteboardRender } from '../registry/whiteboard-render';
 import { ROOT_CLASS } from '../style/inject';
 
 export interface ScenePictureOptions extends Size {
-  applianceManager: Trigger;
+  applianceManager: ApplianceManager;
   engines: EnginesHub;
   /** Of a live screen, for its plugins, slides and fonts. */
   screenContext: ViewScreenContext;
-  logger: LoggerFace;
+  logger: LogWriter;
   path: ScenePath;
   /** Without one, all that the page holds is shown. */
   camera?: CameraStateRecord;

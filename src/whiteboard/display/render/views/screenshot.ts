@@ -1,5 +1,4 @@
-import type { SceneFace } from '../../../contract';
-import { BackgroundImage } from '../../../sync/model/index';
+import { BackgroundImage, type SceneNode } from '../../../sync/model/index';
 import { loadPicture, objectUrlOf } from '../pictures';
 
 const isWebAddress = (src: string): boolean => /^https?:/i.test(src);
@@ -13,7 +12,7 @@ function canvasOf(width: number, height: number): HTMLCanvasElement {
 
 /** A picture of a page's slide, as an object address; one empty pixel for a page without. */
 export async function takeScreenshot(
-  scene: SceneFace,
+  scene: SceneNode,
   convertIdToUrl: (src: string) => string,
   width?: number,
   height?: number,

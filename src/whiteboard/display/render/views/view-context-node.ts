@@ -1,31 +1,32 @@
+import type { Size } from '../../../primitives';
+import { AdminObserverId } from '../../../sync/engine/index';
+import { ApplianceNames } from '../../../sync/model/appliances/appliance-names';
+import { pathOfText } from '../../../sync/model/scenes/scene-path';
 import {
   AnimationMode,
-  ApplianceNames,
+  CameraBoundState,
   RectangleAdapterMode,
+  type CameramanImplement,
   type CameraStateRecord,
-  type CommonScreenContext,
-  type Size,
+  type ScreenImplement,
   type ViewScreenContext,
-  type ViewStateOptions,
-} from '../../../contract';
-import { AdminObserverId } from '../../../sync/engine/index';
-import { pathOfText } from '../../../sync/model/scenes/scene-path';
-import { CameraBoundState, type CameramanImplement, type ScreenImplement } from '../../engine/index';
+} from '../../engine/index';
 import { CursorsManager } from '../cursors/cursors-manager';
 import { mountIn } from '../mount-in';
 import { createLayoutDescriptions } from '../registry/register';
 import { WhiteboardRender } from '../registry/whiteboard-render';
 import { ROOT_CLASS } from '../style/inject';
 import { screenshot } from './scene-picture';
+import type { CommonScreenContext } from './screen-context';
 import { takeScreenshot } from './screenshot';
 import type { ViewImplement } from './view';
-import type { BoardViewsContext, BoardViewsParams } from './views-hub';
+import type { ViewsContext, ViewsParams, ViewStateOptions } from './view-options';
 
 export interface ViewContextNodeOptions {
   view: Pick<ViewImplement, 'state' | 'fireRenderDuration'>;
   commonScreenContext: CommonScreenContext;
-  context: BoardViewsContext;
-  viewsParams: BoardViewsParams;
+  context: ViewsContext;
+  viewsParams: ViewsParams;
   areCursorsHidden: boolean;
   /** Of the model before: its camera's settings carry over. */
   previous?: ViewContextNode | undefined;

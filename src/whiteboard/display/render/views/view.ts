@@ -1,22 +1,28 @@
 import { reaction } from 'mobx';
-import {
-  ViewVisionMode,
-  type CameraStateRecord,
-  type CameraTransformation,
-  type CommonScreenContext,
-  type RurorozirEvent,
-  type Size,
-  type ViewCallbacks,
-  type ViewFace,
-  type ViewStateOptions,
-} from '../../../contract';
+import type { Size } from '../../../primitives';
 import { textOfPath } from '../../../sync/model/scenes/scene-path';
 import { isSameCamera } from '../../engine/camera/camera';
-import type { CameramanImplement, ScreenImplement } from '../../engine/index';
+import type {
+  CameramanImplement,
+  CameraStateRecord,
+  CameraTransformation,
+  RurorozirEvent,
+  ScreenImplement,
+} from '../../engine/index';
 import { CallbacksImplement } from './callbacks';
+import type { CommonScreenContext } from './screen-context';
 import { StateOwner } from './state-owner';
 import { ViewContextNode } from './view-context-node';
-import type { BoardViewsContext, BoardViewsParams } from './views-hub';
+import { ViewVisionMode, type ViewsContext, type ViewsParams, type ViewStateOptions } from './view-options';
+
+export interface ViewCallbacks {
+  onSizeUpdated: [size: Size];
+  onCameraUpdated: [camera: CameraStateRecord];
+  onScenePathUpdated: [path: string];
+  onHandToolActive: [active: boolean];
+  onRenderDuration: [microseconds: number];
+  onCameraTransform: [phase: CameraTransformation];
+}
 
 export interface ViewDelegate {
   /** May refuse by throwing. */
@@ -28,8 +34,8 @@ export interface ViewDelegate {
 export interface ViewOptions {
   id: string;
   commonScreenContext: CommonScreenContext;
-  viewsParams: BoardViewsParams;
-  context: BoardViewsContext;
+  viewsParams: ViewsParams;
+  context: ViewsContext;
 }
 
 const followsCamera = (mode: ViewVisionMode): boolean =>
@@ -37,7 +43,7 @@ const followsCamera = (mode: ViewVisionMode): boolean =>
 const followsScene = (mode: ViewVisionMode): boolean => mode !== ViewVisionMode.Freedom;
 
 /** The board in one page element. */
-export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewFace {
+export class ViewImplement extends StateOwner<ViewStateOptions> {
   readonly id: string;
   readonly callbacks = new CallbacksImplement<ViewCallbacks>();
   private currentMode = ViewVisionMode.FollowSceneAndCamera;
@@ -47,7 +53,7 @@ export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewF
   private wantedFocusPath: string | undefined;
   private node: ViewContextNode;
   private commonScreenContext: CommonScreenContext;
-  private context: BoardViewsContext;
+  private context: ViewsContext;
   private isReleased = false;
   private unregister: () => void;
   private stopWatchingPath: () => void;
@@ -105,6 +111,7 @@ export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewF
     this.putState({ divElement });
   }
 
+  /** Identifier to the part of it that the event is on; none when it is on no such part. */
   getTargetsMap({ target }: RurorozirEvent): Record<string, string> | undefined {
     return target && { [target.identifier]: target.name };
   }
@@ -127,6 +134,7 @@ export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewF
   resizeScreen(): void {
     this.node.resizeScreen();
   }
+  /** To be called after each change of the model's scenes. */
   refreshRender(): void {
     this.node.refreshRender();
   }
@@ -145,7 +153,7 @@ export class ViewImplement extends StateOwner<ViewStateOptions> implements ViewF
   }
 
   /** Builds the screen anew; the camera's settings carry over. */
-  updateContext(context: BoardViewsContext): void {
+  updateContext(context: ViewsContext): void {
     this.assertAlive();
     // Whoever draws would never hear of the end of a press that its screen takes along.
     this.cancelCurrentContinuityEvent();

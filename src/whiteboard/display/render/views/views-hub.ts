@@ -1,21 +1,31 @@
-import type {
-  DynamicPptFace,
-  RurorozirEvent,
-  ViewsContext,
-  ViewsHubCallbacks,
-  ViewsHubState,
-  ViewsParams,
-  ViewStateOptions,
-  CommonScreenContext,
-} from '../../../contract';
-import type { Rurorozir } from '../../engine/index';
-import type { EnginesHub } from '../registry/engines-hub';
+import type { RurorozirEvent } from '../../engine/index';
 import { CallbacksImplement } from './callbacks';
+import type { CommonScreenContext, SlideDrawer } from './screen-context';
 import { StateOwner } from './state-owner';
 import { ViewImplement } from './view';
+import type { ViewsContext, ViewsParams, ViewStateOptions } from './view-options';
 
-export type BoardViewsContext = ViewsContext<EnginesHub>;
-export type BoardViewsParams = ViewsParams<Rurorozir>;
+export interface ViewsHubState extends CommonScreenContext {
+  /** Screen input off. */
+  disableRurorozirEvent: boolean;
+  cursorClass: string | null;
+  cursorStyle: string | null;
+  playerState?: { isPlaying?: boolean; timestamp?: number };
+}
+
+export interface ViewsHubCallbacks {
+  onCreatedView: [view: ViewImplement];
+  onReleasedView: [view: ViewImplement];
+  onWritableViewChanged: [view: ViewImplement | null];
+  onWritableScreenChanged: [view: ViewImplement | null];
+  onRurorozirEvent: [view: ViewImplement, event: RurorozirEvent];
+}
+
+/** Who hears of a replay's state. One that can't take all of it is told whether it plays. */
+interface ReplayListener {
+  setPlayerState?(state: { isPlaying?: boolean }): void;
+  setPlayingState?(isPlaying: boolean): void;
+}
 
 const COMMON_KEYS = [
   'observerId',
@@ -31,16 +41,16 @@ const commonContextOf = (state: CommonScreenContext): CommonScreenContext => {
 
 /** All views of one displayer. At most one of them is writable. */
 export class ViewsHub extends StateOwner<ViewsHubState> {
-  readonly callbacks = new CallbacksImplement<ViewsHubCallbacks<ViewImplement>>();
+  readonly callbacks = new CallbacksImplement<ViewsHubCallbacks>();
   private readonly views = new Map<string, ViewImplement>();
   private commonScreenContext: CommonScreenContext;
   private writer: ViewImplement | null = null;
   private lastId = 0;
 
   constructor(
-    private readonly viewsParams: BoardViewsParams,
+    private readonly viewsParams: ViewsParams,
     state: ViewsHubState,
-    private context: BoardViewsContext,
+    private context: ViewsContext,
   ) {
     super(state);
     this.commonScreenContext = commonContextOf(state);
@@ -49,7 +59,7 @@ export class ViewsHub extends StateOwner<ViewsHubState> {
   get writableView(): ViewImplement | null {
     return this.writer;
   }
-  get dynamicPpt(): DynamicPptFace | null {
+  get dynamicPpt(): SlideDrawer | null {
     return this.context.dynamicPpt;
   }
 
@@ -77,7 +87,7 @@ export class ViewsHub extends StateOwner<ViewsHubState> {
   }
 
   /** A newer model was loaded: every screen is made anew. */
-  updateContext(context: BoardViewsContext): void {
+  updateContext(context: ViewsContext): void {
     this.context = context;
     this.forEach((view) => {
       view.updateContext(context);
@@ -101,7 +111,7 @@ export class ViewsHub extends StateOwner<ViewsHubState> {
   }
 
   private updatePlayerState(state: NonNullable<ViewsHubState['playerState']>): void {
-    const { pluginManager } = this.context;
+    const pluginManager: ReplayListener = this.context.pluginManager;
     if (pluginManager.setPlayerState) pluginManager.setPlayerState(state);
     else if (state.isPlaying !== undefined) pluginManager.setPlayingState?.(state.isPlaying);
   }

@@ -1,5 +1,5 @@
-import type { ViewStateOptions } from '../../../contract';
 import type { ViewImplement } from './view';
+import type { ViewStateOptions } from './view-options';
 import type { ViewsHub } from './views-hub';
 
 /** What an application gets of a displayer's views: further ones besides the main view. */

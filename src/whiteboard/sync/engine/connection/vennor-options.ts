@@ -1,9 +1,17 @@
 import type { BoardFrame } from '../../../../wire/board';
-import type { ImagePhase, LibraryNode, LoggerFace, Slice } from '../../../contract';
+import type { LogWriter } from '../../../primitives';
 import type { EventPhase } from '../context';
-import type { FiredEvent } from '../image';
+import type { FiredEvent, ImagePhase } from '../image';
+import type { LibraryNode } from '../library';
 import type { NetState } from './net-state';
 import type { ReconnectionOptions } from './web-socket-session';
+
+/** The service's record of a stretch of the room's life. */
+export interface Slice {
+  uuid: string;
+  roomUUID: string;
+  beginTimestamp: number;
+}
 
 export enum VennorPhase {
   Ready = 'ready',
@@ -48,7 +56,7 @@ export interface VennorCallbacks {
 }
 
 export interface VennorOptions {
-  logger: LoggerFace;
+  logger: LogWriter;
   /** Sent with this member to the others. */
   userPayload?: unknown;
   /** Gives the model, which is loaded apart. */

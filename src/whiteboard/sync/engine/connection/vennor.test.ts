@@ -2,8 +2,8 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { Running } from '../../../../../local-services/main';
 import { startServices } from '../../../../../local-services/testing/services';
-import type { LibraryNode } from '../../../contract';
 import { NetState, PilvoApp, VennorPhase, type VennorCallbacks, type VennorImplement } from '../index';
+import type { LibraryNode } from '../library';
 import { Board, Stroke } from '../testing/small-model';
 
 const REGION = 'cn-hz';

@@ -1,17 +1,18 @@
 import type { BoardFrame, Json } from '../../../../wire/board';
-import type { ImagePhase, LibraryNode, Slice, Trigger } from '../../../contract';
 import { EventPhase } from '../context';
 import { asError } from '../errors';
-import type { FiredEvent, GeneratedAction } from '../image';
-import { getLibraryWithClass } from '../library';
+import type { FiredEvent, GeneratedAction, ImagePhase } from '../image';
+import { getLibraryWithClass, type LibraryNode } from '../library';
 import { FramePicker } from '../playout/frame-picker';
 import { VennorSession, type VennorSessionCallbacks } from '../playout/vennor-session';
+import type { Synced } from '../synced';
 import { AnimationFrameTicker, Delayer } from '../timing';
 import { VennorAuthorState } from './author-state';
 import { ServiceClock } from './service-clock';
 import {
   VennorPhase,
   type ConnectionStatistics,
+  type Slice,
   type VennorConnectOptions,
   type VennorOptions,
 } from './vennor-options';
@@ -102,8 +103,8 @@ export class VennorImplement {
   }
 
   /** The model's root. While the room reconnects, that of the lost connection can still be read. */
-  get trigger(): Trigger {
-    return this.shownSession('trigger object').trigger as unknown as Trigger;
+  get trigger(): Synced {
+    return this.shownSession('trigger object').trigger;
   }
 
   async connect(

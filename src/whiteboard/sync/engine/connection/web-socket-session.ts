@@ -1,7 +1,7 @@
 import type { BoardFrame, BoardSlice, Json } from '../../../../wire/board';
-import type { LibraryNode, LoggerFace } from '../../../contract';
+import type { LogWriter } from '../../../primitives';
 import type { SnapshotFrame } from '../image';
-import type { Library } from '../library';
+import type { Library, LibraryNode } from '../library';
 import { isLoadable } from '../snapshot';
 import { Delayer } from '../timing';
 import type { NetState } from './net-state';
@@ -50,7 +50,7 @@ interface WebSocketSessionCallbacks {
 }
 
 export interface WebSocketSessionOptions {
-  logger: Pick<LoggerFace, 'info' | 'warn'>;
+  logger: Pick<LogWriter, 'info' | 'warn'>;
   /** Addresses of the region's sockets, to be tried in turn. */
   addresses: readonly string[];
   uuid: string;

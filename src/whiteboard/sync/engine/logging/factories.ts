@@ -1,9 +1,14 @@
 import { hosts } from '../../../../wire/settings';
-import { LoggerReportMode } from '../../../contract';
 import { ClientLoggerHub } from './client-logger-hub';
 import { qualityEvents, tavlaEvents } from './events';
 import { DefaultLoggerHub, type LoggerHub, type LogLevel } from './hub';
 import { createCommitter, createLogger, type Committer, type Logger } from './logger';
+
+export enum LoggerReportMode {
+  BanReport = 'banReport',
+  AlwaysReport = 'alwaysReport',
+  DependsOnRemote = 'dependsOnRemote',
+}
 
 export interface LoggerOptions {
   reportDebugLogMode?: LoggerReportMode;

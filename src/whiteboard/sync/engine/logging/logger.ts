@@ -1,8 +1,8 @@
 import { redact } from '../../../../base/redact';
-import type { LoggerFace } from '../../../contract';
+import type { LogWriter } from '../../../primitives';
 import type { Fields, LoggerHub, LogLevel } from './hub';
 
-export interface Logger extends LoggerFace {
+export interface Logger extends LogWriter {
   /** Replaced as a whole; none when the logger was made without. */
   context: Fields | undefined;
   /** Another logger, with `fields` laid over this one's context. */

@@ -1,9 +1,8 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { digest } from '../../../../wire/digest';
-import { LoggerReportMode } from '../../../contract';
 import type { TallyoReportEnvelope } from './encoder';
 import { reportSchema } from './events';
-import { QualityLoggerFactory, TavlaLoggerFactory } from './factories';
+import { LoggerReportMode, QualityLoggerFactory, TavlaLoggerFactory } from './factories';
 
 afterEach(() => vi.restoreAllMocks());
 

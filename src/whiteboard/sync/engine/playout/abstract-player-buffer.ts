@@ -1,4 +1,4 @@
-import type { LoggerFace } from '../../../contract';
+import type { LogWriter } from '../../../primitives';
 import { AnimationFrameTicker, InvokeFrequencyLimiter } from '../timing';
 import type { FramePicker } from './frame-picker';
 import { NumberGradient } from './number-gradient';
@@ -18,7 +18,7 @@ export interface PlayerBufferCallbacks {
 }
 
 export interface PlayerBufferOptions {
-  logger: Pick<LoggerFace, 'error'>;
+  logger: Pick<LogWriter, 'error'>;
   /** Ms by which the playout lags behind on purpose. */
   frameDelay?: number;
   callbacks: PlayerBufferCallbacks;

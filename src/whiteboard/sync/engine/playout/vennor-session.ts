@@ -1,5 +1,5 @@
 import type { BoardFrame, Json } from '../../../../wire/board';
-import type { LoggerFace } from '../../../contract';
+import type { LogWriter } from '../../../primitives';
 import type { WebSocketConnection } from '../connection/web-socket-connection';
 import { Image, type GeneratedAction, type ImageCallbacks, type SnapshotFrame } from '../image';
 import type { Library } from '../library';
@@ -18,7 +18,7 @@ export interface VennorSessionCallbacks extends ImageCallbacks {
 }
 
 export interface VennorSessionOptions {
-  logger: LoggerFace;
+  logger: LogWriter;
   connection: WebSocketConnection;
   library: Library;
   /** As it came with "welcome". */
@@ -42,7 +42,7 @@ export class VennorSession {
   private readonly buffer: RealtimePlayerBuffer;
   private readonly callbacks: VennorSessionCallbacks;
   private readonly id: string;
-  private readonly logger: LoggerFace;
+  private readonly logger: LogWriter;
   private readonly connection: WebSocketConnection;
   private lastReception: { received: number; arbitrated: number } | null = null;
   private readonly sentAt = new Map<number, number>();

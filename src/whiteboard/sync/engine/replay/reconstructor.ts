@@ -1,8 +1,9 @@
 import type { RecordedSlice } from '../../../../wire/recordings';
-import type { LibraryNode, LoggerFace, Trigger } from '../../../contract';
+import type { LogWriter } from '../../../primitives';
 import { asError } from '../errors';
-import { getLibraryWithClass } from '../library';
+import { getLibraryWithClass, type LibraryNode } from '../library';
 import { PlayerPhase } from '../playout/abstract-player-buffer';
+import type { Synced } from '../synced';
 import type { RecordingFetcher } from './fetcher';
 import { RecordedImage, type PlayCallbacks } from './recorded-image';
 import { RecordedLine, type LineCallbacks } from './recorded-line';
@@ -46,7 +47,7 @@ export interface ReconstructorCallbacks extends Required<PlayCallbacks> {
 }
 
 export interface ReconstructorOptions {
-  logger: LoggerFace;
+  logger: LogWriter;
   fetcher: RecordingFetcher;
   enableAnimationFrame: boolean;
   /** Gives the model, which is loaded apart. */
@@ -102,9 +103,9 @@ export class Reconstructor {
     return this.line ? PHASE_OF_LINE[this.line.phase] : ReconstructorPhase.WaitingFirstFrame;
   }
 
-  get trigger(): Trigger {
+  get trigger(): Synced {
     if (!this.line) throw new Error(`trigger object not exist when Reconstructor's phase is ${this.phase}`);
-    return this.image.trigger as unknown as Trigger;
+    return this.image.trigger!;
   }
 
   get slice(): RecordedSlice {

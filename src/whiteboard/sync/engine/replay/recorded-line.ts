@@ -1,5 +1,5 @@
 import type { BoardFrame } from '../../../../wire/board';
-import type { LoggerFace } from '../../../contract';
+import type { LogWriter } from '../../../primitives';
 import type { PlayerPhase } from '../playout/abstract-player-buffer';
 import { FramePicker } from '../playout/frame-picker';
 import { playerBufferFactory, PlayerBufferMode } from '../playout/buffer-factory';
@@ -15,7 +15,7 @@ export interface LineCallbacks extends Required<PlayCallbacks> {
 }
 
 interface RecordedLineOptions {
-  logger: LoggerFace;
+  logger: LogWriter;
   enableAnimationFrame: boolean;
   recording: Recording;
   /** It stands at `beginTimestamp`. */

@@ -1,6 +1,5 @@
 import type { BoardClientMessage, BoardFrame, BoardServiceMessage } from '../../../../wire/board';
-import { ImagePhase } from '../../../contract';
-import { Image } from '../image';
+import { Image, ImagePhase } from '../image';
 import type { Library } from '../library';
 import { writeSnapshot } from '../snapshot';
 import { MemorySequencer } from './sequencer';

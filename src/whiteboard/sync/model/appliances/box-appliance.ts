@@ -1,8 +1,9 @@
-import type { ModelKeyEvent, ModelMouseEvent, Point, ScenePath } from '../../../contract';
+import type { Point } from '../../../primitives';
 import type { Editable } from '../components/editable';
 import { strokeOf, type StrokeState } from '../components/stroke';
+import type { ScenePath } from '../scenes/scene-path';
 import { recordCreation } from '../undo/record';
-import { Gesture } from './gesture';
+import { Gesture, type ModelKeyEvent, type ModelMouseEvent } from './gesture';
 
 type BoxShape = Editable & { completePainting(): void };
 

@@ -1,7 +1,6 @@
-import type { ModelMouseEvent } from '../../../contract';
 import { eraseComponents } from '../components/erase';
 import { declare } from '../schema/declare';
-import { Gesture } from './gesture';
+import { Gesture, type ModelMouseEvent } from './gesture';
 
 /** Takes away whatever the pressed pointer touches. */
 export class Eraser extends Gesture {

@@ -1,7 +1,21 @@
-import type { MemberStateRecord, ModelKeyEvent, ModelMouseEvent, Point, ScenePath } from '../../../contract';
+import type { Point } from '../../../primitives';
 import { Synced, withFields } from '../../engine/index';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
+import type { MemberStateRecord } from '../members/member-state';
+import type { ScenePath } from '../scenes/scene-path';
 import { declare } from '../schema/declare';
+
+/** A pointer event in scene coordinates; hits were found on the author's screen. */
+export interface ModelMouseEvent extends Point {
+  /** Components under the pointer, topmost first. */
+  hitTestIdentifies?: readonly string[];
+  /** What lies under the pointer inside such a component, by its identifier: an edge of an editing box. */
+  targetsMap?: Record<string, string>;
+}
+
+export interface ModelKeyEvent {
+  kind: string;
+}
 
 /**
  * How far a press must move to be a drag, in units of a view's `pixelWidth`: about three pixels of the

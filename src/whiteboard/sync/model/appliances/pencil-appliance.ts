@@ -1,16 +1,13 @@
-import type {
-  BezierCurveRecord,
-  ModelMouseEvent,
-  PencilOptionsRecord,
-  Point,
-  ScenePath,
-} from '../../../contract';
+import type { Point } from '../../../primitives';
+import type { BezierCurveRecord } from '../components/bezier-curve';
 import { BezierCurveShape } from '../components/bezier-curve-shape';
 import { CurveShape } from '../components/curve-shape';
 import { strokeOf } from '../components/stroke';
+import type { PencilOptionsRecord } from '../members/member-state';
+import type { ScenePath } from '../scenes/scene-path';
 import { declare } from '../schema/declare';
 import { recordCreation } from '../undo/record';
-import { Gesture } from './gesture';
+import { Gesture, type ModelMouseEvent } from './gesture';
 
 export const defaultPencilOptions: PencilOptionsRecord = {
   disableBezier: false,

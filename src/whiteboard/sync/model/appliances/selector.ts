@@ -1,9 +1,11 @@
-import type { MemberStateRecord, ModelKeyEvent, ModelMouseEvent, Point, ScenePath } from '../../../contract';
+import type { Point } from '../../../primitives';
 import { getAuthorId } from '../../engine/index';
 import { BackgroundImage } from '../components/background-image';
 import { Editable } from '../components/editable';
 import { eraseComponents } from '../components/erase';
 import { TextareaShape } from '../components/textarea-shape';
+import type { MemberStateRecord } from '../members/member-state';
+import type { ScenePath } from '../scenes/scene-path';
 import { declare } from '../schema/declare';
 import { CopyBuffer } from '../selection/copy-buffer';
 import { EditorRectangleSpace } from '../selection/editor-rectangle-space';
@@ -11,7 +13,7 @@ import { cleanSelections, refreshEditorRectangles } from '../selection/editor-re
 import { placesOf, type PlacedComponent } from '../selection/placed-component';
 import { SelectedGroupRectangleSpace } from '../selection/selected-group-rectangle-space';
 import { releaseTextareaEditedBy } from '../text/textareas';
-import { Gesture } from './gesture';
+import { Gesture, type ModelKeyEvent, type ModelMouseEvent } from './gesture';
 
 /**
  * Selects, moves and resizes. A component has one holder at a time: what another member has selected

@@ -1,7 +1,7 @@
-import { ShapeType } from '../../../contract';
 import { Shape } from '../components/shape';
 import type { StrokeState } from '../components/stroke';
 import { declare } from '../schema/declare';
+import { ShapeType } from './appliance-names';
 import { BoxAppliance } from './box-appliance';
 import { Gesture } from './gesture';
 

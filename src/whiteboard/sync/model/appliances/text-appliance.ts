@@ -1,9 +1,10 @@
-import { ApplianceNames, type MemberStateRecord, type ModelMouseEvent } from '../../../contract';
 import { getAuthorId } from '../../engine/index';
 import { TextareaShape } from '../components/textarea-shape';
+import type { MemberStateRecord } from '../members/member-state';
 import { declare } from '../schema/declare';
 import { releaseTextareaEditedBy } from '../text/textareas';
-import { Gesture } from './gesture';
+import { ApplianceNames } from './appliance-names';
+import { Gesture, type ModelMouseEvent } from './gesture';
 
 /** Letters always have this size; other sizes are a matter of scale. */
 const TEXT_SIZE = 16;

@@ -1,10 +1,10 @@
-import type { ModelMouseEvent, ScenePath } from '../../../contract';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { strokeOf } from '../components/stroke';
 import { VectorShape, type VectorKind } from '../components/vector-shape';
+import type { ScenePath } from '../scenes/scene-path';
 import { declare } from '../schema/declare';
 import { recordCreation } from '../undo/record';
-import { Gesture } from './gesture';
+import { Gesture, type ModelMouseEvent } from './gesture';
 
 /** Base of the straight line and the arrow. */
 export class VectorAppliance extends Gesture {

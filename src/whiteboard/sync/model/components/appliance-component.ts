@@ -1,7 +1,10 @@
-import type { Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import { Synced, withFields } from '../../engine/index';
 import { overlaps } from '../geometry/rectangle-testing';
 import { declare } from '../schema/declare';
+
+/** What a component can be made again from. */
+export type ComponentSnapshot = Record<string, unknown>;
 
 interface Box extends Rectangle {
   /** Scene units around the box that still belong to the component: half its stroke, for instance. */

@@ -1,6 +1,12 @@
-import type { PptRecord } from '../../../contract';
+import type { Size } from '../../../primitives';
 import { declare } from '../schema/declare';
 import { ApplianceComponent } from './appliance-component';
+
+/** Background of a scene: an image, or a slide when `src` has the protocol "pptx:". */
+export interface PptRecord extends Size {
+  src: string;
+  previewURL?: string;
+}
 
 /** The slide of a scene, centred on its origin, below everything else. */
 export class BackgroundImage extends ApplianceComponent {

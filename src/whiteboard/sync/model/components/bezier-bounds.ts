@@ -1,4 +1,5 @@
-import type { BezierCurveRecord, Point } from '../../../contract';
+import type { Point } from '../../../primitives';
+import type { BezierCurveRecord } from './bezier-curve';
 
 export interface Boundary {
   left: number;

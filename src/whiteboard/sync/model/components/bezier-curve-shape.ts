@@ -1,7 +1,8 @@
-import type { BezierCurveRecord, Point, Size } from '../../../contract';
+import type { Point, Size } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { declare } from '../schema/declare';
 import { pointBoundary, withCurve, withPoint, type Boundary } from './bezier-bounds';
+import type { BezierCurveRecord } from './bezier-curve';
 import { Editable } from './editable';
 import type { StrokeState } from './stroke';
 

@@ -1,4 +1,4 @@
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { declare } from '../schema/declare';
 import { pointBoundary, withPoint } from './bezier-bounds';

@@ -1,9 +1,9 @@
-import type { ComponentSnapshot, Size } from '../../../contract';
+import type { Size } from '../../../primitives';
 import { findClassId, withFields } from '../../engine/index';
 import { write } from '../../engine/synced';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { declare } from '../schema/declare';
-import { ApplianceComponent } from './appliance-component';
+import { ApplianceComponent, type ComponentSnapshot } from './appliance-component';
 
 interface EditableFields {
   /** Can be selected, but not moved, resized or erased. */

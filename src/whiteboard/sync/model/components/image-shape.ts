@@ -1,7 +1,17 @@
-import type { ImageInformation, Size } from '../../../contract';
+import type { Size } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { declare } from '../schema/declare';
 import { Editable } from './editable';
+
+export interface ImageInformation {
+  uuid: string;
+  centerX: number;
+  centerY: number;
+  width: number;
+  height: number;
+  locked: boolean;
+  uniformScale?: boolean;
+}
 
 export class ImageShape extends Editable {
   declare uuid: string;

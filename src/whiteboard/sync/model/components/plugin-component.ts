@@ -1,7 +1,14 @@
-import type { ComponentSnapshot, PluginDescription } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import type { PluginManager } from '../plugins/plugin-manager';
 import { declare } from '../schema/declare';
+import type { ComponentSnapshot } from './appliance-component';
 import { Editable } from './editable';
+
+export interface PluginDescription extends Partial<Rectangle> {
+  attributes?: Record<string, unknown>;
+  selectable?: boolean;
+  locked?: boolean;
+}
 
 /** A plugin's place on the board, with the attributes that all members share. */
 export class PluginComponent extends Editable {

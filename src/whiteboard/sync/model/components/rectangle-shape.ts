@@ -1,4 +1,4 @@
-import type { Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import { declare } from '../schema/declare';
 import { Editable } from './editable';
 import { StrokedShape } from './stroked-shape';

@@ -1,6 +1,6 @@
-import type { ComponentSnapshot } from '../../../contract';
 import { findClassId, Synced } from '../../engine/index';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
+import type { ComponentSnapshot } from './appliance-component';
 import { BezierCurveShape } from './bezier-curve-shape';
 import { CurveShape } from './curve-shape';
 import type { Editable } from './editable';

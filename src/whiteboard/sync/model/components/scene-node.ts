@@ -1,8 +1,8 @@
-import type { PptRecord, Rectangle } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { declare } from '../schema/declare';
 import { record, recordDeletion } from '../undo/record';
-import { BackgroundImage } from './background-image';
+import { BackgroundImage, type PptRecord } from './background-image';
 import { ComponentContainer } from './component-container';
 import { Editable } from './editable';
 import { TextareaShape } from './textarea-shape';

@@ -1,4 +1,4 @@
-import type { Color } from '../../../contract';
+import type { Color } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { declare } from '../schema/declare';
 import { Editable } from './editable';

@@ -1,4 +1,4 @@
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import { Synced } from '../../engine/index';
 import { difference, dot, length, perpendicular, unit } from '../geometry/vectors';
 import { declare } from '../schema/declare';

@@ -1,4 +1,5 @@
-import type { Color, MemberStateRecord, PencilOptionsRecord } from '../../../contract';
+import type { Color } from '../../../primitives';
+import type { MemberStateRecord, PencilOptionsRecord } from '../members/member-state';
 
 /** How a shape is drawn: what its author had set when it was begun. */
 export interface StrokeState {

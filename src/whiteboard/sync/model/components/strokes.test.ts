@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
-import { ApplianceNames, type BezierCurveRecord, type Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import { strict } from '../../engine/testing/strict';
+import { ApplianceNames } from '../appliances/appliance-names';
 import type { ApplianceManager, CurveShape } from '../index';
 import { drag, meet } from '../testing/class';
+import type { BezierCurveRecord } from './bezier-curve';
 
 strict();
 

@@ -1,7 +1,9 @@
-import type { Color, Step, TextareaBox, TextareaFormat, TextareaSize } from '../../../contract';
+import type { Color } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { declare } from '../schema/declare';
+import type { TextareaBox, TextareaFormat, TextareaSize } from '../text/textarea-records';
 import { record, recordCreation } from '../undo/record';
+import type { Step } from '../undo/steps';
 import { Editable } from './editable';
 
 const EMPTY_BOX: TextareaBox = { scale: 1, width: 0, height: 0, textLines: [], originalText: '' };

@@ -1,4 +1,4 @@
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { ConvexPolygonTester } from '../geometry/convex-polygon-tester';
 import { RectangleTestingResult } from '../geometry/rectangle-testing';

@@ -1,4 +1,4 @@
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import { Synced } from '../../engine/index';
 import { declare } from '../schema/declare';
 

@@ -1,4 +1,4 @@
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 
 /** Coordinates nearer to zero than this count as zero. */
 const TOLERANCE = 1e-6;

@@ -1,7 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import type { TavlaRender } from '../../../contract';
 import * as TavlaModel from '../index';
-import { createLibraryNodeFetcher, LOADER_NAME, type Resolver } from './script-loader';
+import { createLibraryNodeFetcher, LOADER_NAME, type Resolver, type TavlaRender } from './script-loader';
 import { registerUnit } from './unit';
 
 afterEach(() => void Reflect.deleteProperty(globalThis, LOADER_NAME));

@@ -1,5 +1,14 @@
-import type { LibraryNode, TavlaModel, TavlaRender } from '../../../contract';
-import type { Library } from '../../engine/index';
+import type { LibraryNode } from '../../engine/index';
+
+/** The model half of the unit that is loaded at run time. */
+export type TavlaModel = typeof import('../index');
+
+/** The drawing half, as far as the loader knows it: the renderers stand above the model. */
+export interface TavlaRender {
+  TavlaModel: TavlaModel;
+}
+
+type UnitNode = LibraryNode<{ TavlaModel: TavlaModel; TavlaRender: TavlaRender }>;
 
 /** Name of the registry function on the page's global object. */
 export const LOADER_NAME = '__pennetScriptLoader';
@@ -19,8 +28,8 @@ export interface ScriptLoader {
 
 type Registration = { exports: UnitExports } | { error: unknown };
 
-function nodeOf({ 'tavla-model': model, 'tavla-render': render }: UnitExports): LibraryNode {
-  const { root, descriptor } = model.default as Library;
+function nodeOf({ 'tavla-model': model, 'tavla-render': render }: UnitExports): UnitNode {
+  const { root, descriptor } = model.default;
   return {
     libraryClass: root as unknown as LibraryNode['libraryClass'],
     modules: { TavlaModel: model, TavlaRender: render },
@@ -35,7 +44,7 @@ function nodeOf({ 'tavla-model': model, 'tavla-render': render }: UnitExports): 
 export function createLibraryNodeFetcher(
   modules: Readonly<Record<string, unknown>>,
   loadUnit: () => Promise<unknown>,
-): () => Promise<LibraryNode> {
+): () => Promise<UnitNode> {
   let registration: Registration | undefined;
 
   const resolve: Resolver = (key) => {

@@ -1,15 +1,11 @@
-import type {
-  ApplianceNames,
-  DeviceType,
-  MemberDisplayer,
-  MemberInformation,
-  MemberStateRecord,
-  ViewMode,
-} from '../../../contract';
-import type { MemberRecord } from './member-record';
+import type { DeviceType } from '../../../primitives';
+import type { ApplianceNames } from '../appliances/appliance-names';
+import type { MemberInformation, MemberRecord } from './member-record';
+import type { MemberStateRecord } from './member-state';
+import type { ViewMode } from './view-state';
 
-/** A live look at a member: who reads one field hears of that field only. */
-export class LiveMemberDisplayer implements MemberDisplayer {
+/** A live look at a member, for lists and remote cursors: who reads one field hears of that field only. */
+export class MemberDisplayer {
   constructor(private readonly member: MemberRecord) {}
 
   get memberId(): number {

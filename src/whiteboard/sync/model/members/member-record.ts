@@ -1,18 +1,21 @@
-import {
-  ViewMode,
-  type DeviceType,
-  type MemberDisplayer,
-  type MemberInformation,
-  type MemberStateRecord,
-  type ScenePath,
-  type ViewStateRecord,
-} from '../../../contract';
+import type { DeviceType } from '../../../primitives';
 import { Synced } from '../../engine/index';
 import type { Gesture } from '../appliances/gesture';
+import type { ScenePath } from '../scenes/scene-path';
 import { declare } from '../schema/declare';
 import type { ExecutorHub } from '../undo/executor-hub';
-import { LiveMemberDisplayer } from './member-displayer';
+import { MemberDisplayer } from './member-displayer';
+import type { MemberStateRecord } from './member-state';
 import { checkedMemberState, checkedViewState } from './state-checks';
+import { ViewMode, type ViewStateRecord } from './view-state';
+
+export interface MemberInformation {
+  /** User id. */
+  id: string;
+  session: string;
+  /** The record that the member joined with. */
+  payload: unknown;
+}
 
 export type Appliances = Readonly<Record<string, Gesture>>;
 
@@ -66,7 +69,7 @@ export class MemberRecord extends Synced {
     return this._deviceType;
   }
   get displayer(): MemberDisplayer {
-    return new LiveMemberDisplayer(this);
+    return new MemberDisplayer(this);
   }
   get currentAppliance(): Gesture | undefined {
     return this.getAppliance(this.memberState.currentApplianceName);

@@ -1,19 +1,14 @@
-import {
-  ViewMode,
-  type Color,
-  type DeviceType,
-  type MemberDisplayer,
-  type MemberInformation,
-  type MemberStateRecord,
-  type ScenePath,
-  type ViewStateRecord,
-} from '../../../contract';
+import type { Color, DeviceType } from '../../../primitives';
 import { Synced } from '../../engine/index';
 import type { Gesture } from '../appliances/gesture';
 import type { SceneManager } from '../scenes/scene-manager';
+import type { ScenePath } from '../scenes/scene-path';
 import { declare } from '../schema/declare';
 import type { ExecutorHub } from '../undo/executor-hub';
-import { MemberRecord, type EnteringMember } from './member-record';
+import type { MemberDisplayer } from './member-displayer';
+import { MemberRecord, type EnteringMember, type MemberInformation } from './member-record';
+import type { MemberStateRecord } from './member-state';
+import { ViewMode, type ViewStateRecord } from './view-state';
 
 /** One for each member in turn, so that two people rarely draw in the same colour. */
 const COLORS: readonly Color[] = [

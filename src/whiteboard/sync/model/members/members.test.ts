@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest';
-import { ApplianceNames, ViewMode } from '../../../contract';
 import { AdminObserverId } from '../../engine/index';
 import { strict } from '../../engine/testing/strict';
+import { ApplianceNames } from '../appliances/appliance-names';
 import type { ApplianceManager } from '../index';
 import { meet } from '../testing/class';
+import { ViewMode } from './view-state';
 
 strict();
 

@@ -1,4 +1,6 @@
-import { ApplianceNames, ViewMode, type MemberStateRecord, type ViewStateRecord } from '../../../contract';
+import { ApplianceNames } from '../appliances/appliance-names';
+import type { MemberStateRecord } from './member-state';
+import { ViewMode, type ViewStateRecord } from './view-state';
 
 /** A member's state is read by everybody's model and screen: what can't be one is refused. */
 

@@ -1,9 +1,11 @@
-import type { PluginChange, PluginDescription } from '../../../contract';
 import { getAuthorId, Synced } from '../../engine/index';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
-import { PluginComponent } from '../components/plugin-component';
+import { PluginComponent, type PluginDescription } from '../components/plugin-component';
 import { declare } from '../schema/declare';
 import { merged } from './invisible-plugin-manager';
+
+/** A description, or the attributes by themselves. Attributes that it doesn't name stay. */
+export type PluginChange = PluginDescription | Record<string, unknown>;
 
 const PLACEMENT = ['originX', 'originY', 'width', 'height', 'selectable', 'locked'];
 

@@ -1,5 +1,5 @@
-import type { ScenePath } from '../../../contract';
 import type { SceneNode } from '../components/scene-node';
+import type { ScenePath } from './scene-path';
 
 /** A directory of the scene tree. Groups are replaced, never changed. */
 export interface SceneGroup {

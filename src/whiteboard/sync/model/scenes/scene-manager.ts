@@ -1,9 +1,16 @@
-import type { ScenePath } from '../../../contract';
 import { Synced } from '../../engine/index';
+import type { PptRecord } from '../components/background-image';
 import { SceneNode } from '../components/scene-node';
 import { declare } from '../schema/declare';
 import { isSamePpt, withGroupAt, type SceneGroup } from './scene-group';
-import { textOfPath } from './scene-path';
+import { textOfPath, type ScenePath } from './scene-path';
+
+/** A scene as callers put it. Further fields may ride along. */
+export interface SceneDefinition {
+  name?: string;
+  ppt?: PptRecord;
+  [extra: string]: unknown;
+}
 
 /** A board always has a page; this is the first one. */
 const FIRST_SCENE = 'init';

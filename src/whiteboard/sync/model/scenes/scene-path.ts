@@ -1,4 +1,5 @@
-import type { ScenePath } from '../../../contract';
+/** A scene's path, segment by segment: "/a/b" is ["a", "b"]. */
+export type ScenePath = readonly string[];
 
 /** The model keeps the path of a page as a list of names; everybody else says "/chapter/page". */
 export const textOfPath = (path: ScenePath): string => `/${path.join('/')}`;

@@ -1,6 +1,6 @@
-import type { ComponentSnapshot } from '../../../contract';
 import { Synced } from '../../engine/index';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
+import type { ComponentSnapshot } from '../components/appliance-component';
 import { assertRoomFor } from '../components/component-container';
 import type { Editable } from '../components/editable';
 import { reviveComponent } from '../components/revive';

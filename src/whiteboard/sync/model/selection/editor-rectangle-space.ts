@@ -1,4 +1,4 @@
-import type { Point, Rectangle } from '../../../contract';
+import type { Point, Rectangle } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { ApplianceComponent } from '../components/appliance-component';
 import type { Editable } from '../components/editable';

@@ -1,7 +1,8 @@
-import type { Rectangle, Step } from '../../../contract';
+import type { Rectangle } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import type { Editable } from '../components/editable';
 import { record } from '../undo/record';
+import type { Step } from '../undo/steps';
 
 /** A component, and where it was before somebody moved it. */
 export interface PlacedComponent {

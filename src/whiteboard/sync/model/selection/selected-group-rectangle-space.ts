@@ -1,4 +1,4 @@
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { ApplianceComponent } from '../components/appliance-component';
 import { declare } from '../schema/declare';

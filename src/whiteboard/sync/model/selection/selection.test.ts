@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { ApplianceNames } from '../../../contract';
 import { strict } from '../../engine/testing/strict';
+import { ApplianceNames } from '../appliances/appliance-names';
 import { EditorRectangleSpace, type ApplianceManager, type Editable } from '../index';
 import { drag, drawRectangle, meet, select } from '../testing/class';
 

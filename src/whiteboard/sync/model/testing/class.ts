@@ -1,6 +1,7 @@
-import { ApplianceNames, type ModelMouseEvent } from '../../../contract';
 import { Image, type GeneratedAction } from '../../engine/index';
 import { MemorySequencer } from '../../engine/testing/sequencer';
+import { ApplianceNames } from '../appliances/appliance-names';
+import type { ModelMouseEvent } from '../appliances/gesture';
 import { shellOf } from '../components/scene-node';
 import library, { type ApplianceManager, type Editable } from '../index';
 

@@ -1,17 +1,14 @@
-import {
-  ApplianceNames,
-  ShapeType,
-  ViewMode,
-  type BezierCurveRecord,
-  type ComponentSnapshot,
-  type ModelMouseEvent,
-  type TextareaBox,
-} from '../../../contract';
 import { Synced } from '../../engine/index';
 import { read } from '../../engine/synced';
 import type { Random } from '../../engine/testing/simulation';
+import { ApplianceNames, ShapeType } from '../appliances/appliance-names';
+import type { ModelMouseEvent } from '../appliances/gesture';
+import type { ComponentSnapshot } from '../components/appliance-component';
+import type { BezierCurveRecord } from '../components/bezier-curve';
 import type { ApplianceManager } from '../index';
 import { EditorRectangleSpace } from '../index';
+import { ViewMode } from '../members/view-state';
+import type { TextareaBox } from '../text/textarea-records';
 import { UndoStack } from '../undo/undo-stack';
 
 /** Everything that a member can do to a board, done at random. */

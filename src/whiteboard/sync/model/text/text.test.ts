@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
-import { ApplianceNames, type TextareaBox } from '../../../contract';
 import { strict } from '../../engine/testing/strict';
+import { ApplianceNames } from '../appliances/appliance-names';
 import { TextareaShape, type ApplianceManager } from '../index';
 import { drag, meet } from '../testing/class';
+import type { TextareaBox } from './textarea-records';
 
 strict();
 

@@ -1,8 +1,8 @@
-import type { TextareaBox, TextareaFormat, TextareaSizeMap } from '../../../contract';
 import { getAuthorId } from '../../engine/index';
 import type { SceneNode } from '../components/scene-node';
 import { TextareaShape } from '../components/textarea-shape';
 import { recordDeletion } from '../undo/record';
+import type { TextareaBox, TextareaFormat, TextareaSizeMap } from './textarea-records';
 
 /** What a member does to the text areas of a scene. */
 

@@ -1,4 +1,3 @@
-import type { Commit, Step, StepMap } from '../../../contract';
 import { Synced } from '../../engine/index';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { Editable } from '../components/editable';
@@ -7,6 +6,7 @@ import type { SceneNode } from '../components/scene-node';
 import { TextareaShape } from '../components/textarea-shape';
 import { declare } from '../schema/declare';
 import { refreshEditorRectangles } from '../selection/editor-rectangles';
+import type { Commit, Step, StepMap } from './steps';
 
 type Pending = readonly [protoKey: string, redo: Step, undo: Step];
 

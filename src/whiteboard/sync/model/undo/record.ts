@@ -1,6 +1,6 @@
-import type { Step } from '../../../contract';
 import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import type { Editable } from '../components/editable';
+import type { Step } from './steps';
 
 /** Notes one change for the author's undo, when the author records at all. */
 export function record(

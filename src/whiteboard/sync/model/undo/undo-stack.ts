@@ -1,5 +1,5 @@
-import type { Commit, StepMap } from '../../../contract';
 import { textOfPath } from '../scenes/scene-path';
+import type { Commit, StepMap } from './steps';
 
 /** Older steps are forgotten. */
 const MOST_STEPS = 200;

@@ -1,8 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
-import { ApplianceNames, type Commit, type StepMap } from '../../../contract';
 import { strict } from '../../engine/testing/strict';
+import { ApplianceNames } from '../appliances/appliance-names';
 import type { ApplianceManager, Editable } from '../index';
 import { drag, drawRectangle, meet, select } from '../testing/class';
+import type { Commit, StepMap } from './steps';
 import { UndoStack } from './undo-stack';
 
 strict();

@@ -1,5 +1,5 @@
 import { action, computed, makeObservable, observableRef } from 'mobx';
-import type { CameraStateRecord, ViewFace } from '../../../contract';
+import type { CameraStateRecord, ViewImplement } from '../../../display/index';
 import { Delayer } from '../../engine/index';
 
 /** Without a new position for this long, ms, the camera has arrived. */
@@ -27,7 +27,7 @@ export class CameraObserver {
     return this.askedScale ?? this.cameraState.scale;
   }
 
-  follow(view: ViewFace): void {
+  follow(view: ViewImplement): void {
     this.stopFollowing();
     const update = (camera: CameraStateRecord): void => this.update(camera);
     view.callbacks.on('onCameraUpdated', update);

@@ -1,9 +1,12 @@
 import { createContext, createElement, type Context, type ReactNode } from 'react';
-import type { Displayer, Player, Room, WrappedComponent } from '../../../contract';
+import type { WrappedComponent } from '../../../display/index';
+import type { PlayerImplement } from '../player/player';
+import type { RoomImplement } from '../room';
+import type { DisplayerImplement } from './displayer';
 
-const DisplayerContext = createContext<Displayer | null>(null);
-const RoomContext = createContext<Room | null>(null);
-const PlayerContext = createContext<Player | null>(null);
+const DisplayerContext = createContext<DisplayerImplement | null>(null);
+const RoomContext = createContext<RoomImplement | null>(null);
+const PlayerContext = createContext<PlayerImplement | null>(null);
 
 /** They give a component that the application draws around the board its displayer, and its room or player. */
 export const { Consumer: DisplayerConsumer } = DisplayerContext;
@@ -15,7 +18,7 @@ function provide<T>({ Provider }: Context<T>, value: T): WrappedComponent {
   return ({ children }: { children?: ReactNode }) => createElement(Provider, { value }, children);
 }
 
-export const provideDisplayer = (displayer: Displayer): WrappedComponent =>
+export const provideDisplayer = (displayer: DisplayerImplement): WrappedComponent =>
   provide(DisplayerContext, displayer);
-export const provideRoom = (room: Room): WrappedComponent => provide(RoomContext, room);
-export const providePlayer = (player: Player): WrappedComponent => provide(PlayerContext, player);
+export const provideRoom = (room: RoomImplement): WrappedComponent => provide(RoomContext, room);
+export const providePlayer = (player: PlayerImplement): WrappedComponent => provide(PlayerContext, player);

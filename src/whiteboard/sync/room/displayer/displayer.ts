@@ -1,49 +1,59 @@
 import {
   AnimationMode,
-  ViewVisionMode,
-  type BezierCurvePainterFace,
-  type CameraBound,
-  type CameraMove,
-  type CallbackTable,
-  type CursorAdapter,
-  type Displayer,
-  type DisplayerCallbacks,
-  type DynamicPptFace,
-  type LibraryNode,
-  type Point,
-  type RectangleMove,
-  type RenderEngine,
-  type SceneRecord,
-  type SceneStateRecord,
-  type ScenePathType,
-  type ScreenType,
-  type Trigger,
-  type ViewsHubState,
-  type ViewStateOptions,
-  type VennorEvent,
-  type WrappedComponent,
-} from '../../../contract';
-import {
   CallbacksImplement,
-  EnginesHub,
   EraserRadiusCursor,
   PluginManager,
   StateProxy,
   ViewsHub,
   ViewsImplement,
-  type BoardViewsParams,
+  ViewVisionMode,
+  type BezierCurvePainter,
+  type ViewsParams,
+  type CallbackTable,
+  type CameraBound,
+  type CameraMove,
+  type CursorAdapter,
   type PluginOperator,
+  type RectangleMove,
+  type RenderEngine,
   type Rurorozir,
+  type ScreenType,
   type ViewImplement,
+  type ViewsHubState,
+  type ViewStateOptions,
+  type WrappedComponent,
 } from '../../../display/index';
-import { AdminObserverId, type Logger } from '../../engine/index';
+import type { DynamicPptImplement, DynamicPptOptions } from '../../../ppt/bridge/index';
+import type { Point } from '../../../primitives';
+import { AdminObserverId, type LibraryNode, type Logger } from '../../engine/index';
+import type { ApplianceManager } from '../../model/index';
+import type { DrawingModules } from '../drawing-unit';
 import { InvisiblePluginNode } from '../plugins/invisible-plugin-node';
 import type { InvisiblePluginClass } from '../plugins/invisible-plugin';
 import type { PluginsImplement } from '../plugins/plugins';
 import { CameraObserver } from './camera-observer';
 import { provideDisplayer } from './consumers';
-import { readEntireScenes, readSceneState, typeOfPath } from './scenes';
-import { VennorEvents, type VennorEventListener, type VennorEventsListener } from './vennor-events';
+import {
+  readEntireScenes,
+  readSceneState,
+  typeOfPath,
+  type ScenePathType,
+  type SceneRecord,
+  type SceneStateRecord,
+} from './scenes';
+import {
+  VennorEvents,
+  type VennorEvent,
+  type VennorEventListener,
+  type VennorEventsListener,
+} from './vennor-events';
+
+/** What both a room and a player tell their caller. */
+export interface DisplayerCallbacks {
+  onHandToolActive: [active: boolean];
+  onRenderDuration: [microseconds: number];
+  onPPTLoadProgress: [uuid: string, progress: number];
+}
 
 /** Where a stroke's tail is measured, as parts of its last curve. */
 const SAMPLE_RATIOS = [0.1, 0.3, 0.5, 0.7, 0.9, 1];
@@ -78,7 +88,7 @@ export interface DisplayerOptions {
 /** What a room and a player give their views and slides differently. */
 export type RoomHooks = Partial<
   Pick<
-    BoardViewsParams,
+    ViewsParams,
     | 'textareaHub'
     | 'floatBarClass'
     | 'eventInterrupter'
@@ -87,11 +97,11 @@ export type RoomHooks = Partial<
     | 'disableOperations'
     | 'willHideSelfCursor'
   >
-> & { slides?: object };
+> & { slides?: Partial<DynamicPptOptions> };
 
-/** Whatever shows a replicated board: its views, its pages and its camera. */
-export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> implements Displayer {
-  abstract readonly applianceManager: Trigger;
+/** Whatever shows a replicated board, live or recorded: its views, its pages and its camera. */
+export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks = DisplayerCallbacks> {
+  abstract readonly applianceManager: ApplianceManager;
   readonly callbacks: CallbacksImplement<Callbacks>;
   readonly useObservableState: boolean;
   readonly logger: Logger;
@@ -99,9 +109,9 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
   protected readonly eraserRadiusCursor: EraserRadiusCursor;
   protected readonly invisiblePluginNode: InvisiblePluginNode;
   protected readonly vennorEvents: VennorEvents;
-  protected libraryNode: LibraryNode | undefined;
-  protected dynamicPpt: DynamicPptFace | null = null;
-  protected bezierCurvePainter: BezierCurvePainterFace | null = null;
+  protected libraryNode: LibraryNode<DrawingModules> | undefined;
+  protected dynamicPpt: DynamicPptImplement | null = null;
+  protected bezierCurvePainter: BezierCurvePainter | null = null;
   /** Both keep what they are told until the model is loaded. */
   protected readonly hubState: StateProxy<ViewsHubState, ViewsHub>;
   protected readonly mainViewState: StateProxy<ViewStateOptions, ViewImplement>;
@@ -154,10 +164,12 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     return typeOfPath(this.applianceManager, this.libraryNode!.modules.TavlaModel, path);
   }
 
+  /** Directory path to its scenes. */
   entireScenes(): Record<string, SceneRecord[]> {
     return readEntireScenes(this.applianceManager);
   }
 
+  /** Null unbinds. */
   bindHtmlElement(divElement: HTMLElement | null): void {
     this.putMainViewState({ divElement });
   }
@@ -186,12 +198,13 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     return this.mainView?.screen.convertPointToScene(x, y) ?? { x, y };
   }
 
+  /** Object address of the picture. */
   async generateScreenshot(scenePath?: string, width?: number, height?: number): Promise<string> {
     if (!this.mainView) throw new Error('there is no main view');
     return this.mainView.generateScreenshot(scenePath, width, height);
   }
 
-  /** With an interval, the events of that time come together. */
+  /** With an interval, the events of that time, ms, come together. */
   addVennorEventListener(event: string, listener: VennorEventListener): void;
   addVennorEventListener(event: string, listener: VennorEventsListener, fireInterval: number): void;
   addVennorEventListener(
@@ -228,7 +241,10 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
 
   /** The application's components around the board, and inside them who they may ask. */
   protected createWrappedComponents(): readonly WrappedComponent[] {
-    return [...this.displayerOptions.wrappedComponents, provideDisplayer(this)];
+    return [
+      ...this.displayerOptions.wrappedComponents,
+      provideDisplayer(this as unknown as DisplayerImplement),
+    ];
   }
 
   protected createPluginOperator(): PluginOperator {
@@ -240,8 +256,8 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
 
   /** A second node comes after a reconnection to a newer model: the views and their cameras stay. */
   protected updateLibraryNode(libraryNode: LibraryNode, hooks: RoomHooks): void {
-    this.libraryNode = libraryNode;
-    const { modules, appVersion } = libraryNode;
+    this.libraryNode = libraryNode as LibraryNode<DrawingModules>;
+    const { modules, appVersion } = this.libraryNode;
     const { plugins, renderEngine } = this.displayerOptions;
     this.dynamicPpt = modules.TavlaRender.createDynamicPpt(this.slideOptions(hooks));
     const { BezierCurvePainter } = modules.TavlaRender;
@@ -252,7 +268,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
       pluginManager: new PluginManager(this.createPluginOperator(), plugins),
       dynamicPpt: this.dynamicPpt,
       bezierCurvePainter: this.bezierCurvePainter,
-      engines: new modules.TavlaRender.EnginesHub(renderEngine) as EnginesHub,
+      engines: new modules.TavlaRender.EnginesHub(renderEngine),
     });
     if (this.viewsHub) this.viewsHub.updateContext(context);
     else {
@@ -283,7 +299,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     view.callbacks.forwardTo('onRenderDuration', callbacks);
   }
 
-  private viewsParams({ slides: _slides, ...hooks }: RoomHooks): BoardViewsParams {
+  private viewsParams({ slides: _slides, ...hooks }: RoomHooks): ViewsParams {
     const { rurorozir, logger, renderEngine, screenType, autoResize, cameraBound } = this.displayerOptions;
     const { fontFamily, handToolKey, cursorAdapter, urlInterrupter } = this.displayerOptions;
     return {
@@ -305,7 +321,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks> i
     };
   }
 
-  private slideOptions({ slides }: RoomHooks): object {
+  private slideOptions({ slides }: RoomHooks): DynamicPptOptions {
     const { logger, preloadDynamicPPT: preload, userFonts, pptParams, userPayload } = this.displayerOptions;
     const callbacks = this.callbacks as unknown as CallbacksImplement<DisplayerCallbacks>;
     return {

@@ -1,22 +1,39 @@
-import {
-  ScenePathType,
-  type SceneFace,
-  type SceneRecord,
-  type SceneStateRecord,
-  type ScenePath,
-  type TavlaModel,
-  type Trigger,
-} from '../../../contract';
 import { copy } from '../../engine/index';
+import type { ApplianceManager, PptRecord, SceneNode, ScenePath, TavlaModel } from '../../model/index';
 import { pathOfText, textOfPath } from '../../model/scenes/scene-path';
 
-const recordOf = ({ name, ppt, componentsCount }: SceneFace): SceneRecord => ({
+/** What stands at a path of the scene tree. */
+export enum ScenePathType {
+  None = 'none',
+  Page = 'page',
+  Dir = 'dir',
+}
+
+/** A scene as the room reads it back. */
+export interface SceneRecord {
+  /** Unique within its directory. */
+  name: string;
+  ppt?: PptRecord;
+  componentsCount: number;
+}
+
+export interface SceneStateRecord {
+  sceneName: string;
+  scenePath: string;
+  /** Path of the directory that holds the current scene. */
+  contextPath: string;
+  scenes: SceneRecord[];
+  /** NaN when the current scene is not in `scenes`. */
+  index: number;
+}
+
+const recordOf = ({ name, ppt, componentsCount }: SceneNode): SceneRecord => ({
   name,
   ...(ppt && { ppt: copy(ppt) }),
   componentsCount,
 });
 
-function scenesOf(model: Trigger, directory: ScenePath): SceneRecord[] {
+function scenesOf(model: ApplianceManager, directory: ScenePath): SceneRecord[] {
   return model.getSceneNames(directory).flatMap((name) => {
     const scene = model.scenes.getScene([...directory, name]);
     return scene ? [recordOf(scene)] : [];
@@ -24,7 +41,7 @@ function scenesOf(model: Trigger, directory: ScenePath): SceneRecord[] {
 }
 
 /** Where the room is in its tree of pages. */
-export function readSceneState(model: Trigger): SceneStateRecord {
+export function readSceneState(model: ApplianceManager): SceneStateRecord {
   const path = model.getCurrentScenePath();
   const directory = path.slice(0, -1);
   const sceneName = path.at(-1) ?? '';
@@ -39,14 +56,14 @@ export function readSceneState(model: Trigger): SceneStateRecord {
   };
 }
 
-export function readEntireScenes(model: Trigger): Record<string, SceneRecord[]> {
+export function readEntireScenes(model: ApplianceManager): Record<string, SceneRecord[]> {
   const directories = new Map(
     model.getAllScenePaths().map((path) => [textOfPath(path.slice(0, -1)), path.slice(0, -1)]),
   );
   return Object.fromEntries([...directories].map(([text, directory]) => [text, scenesOf(model, directory)]));
 }
 
-export function typeOfPath(model: Trigger, { SceneNode }: TavlaModel, path: string): ScenePathType {
+export function typeOfPath(model: ApplianceManager, { SceneNode }: TavlaModel, path: string): ScenePathType {
   const found = model.scenes.findSceneOrGroup(pathOfText(path));
   if (!found) return ScenePathType.None;
   return found instanceof SceneNode ? ScenePathType.Page : ScenePathType.Dir;

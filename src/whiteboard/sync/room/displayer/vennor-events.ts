@@ -1,5 +1,13 @@
-import type { LoggerFace, VennorEvent } from '../../../contract';
+import type { LogWriter } from '../../../primitives';
 import { Delayer } from '../../engine/index';
+
+/** A custom event as its listeners get it. */
+export interface VennorEvent {
+  event: string;
+  payload: unknown;
+  /** Member number of the sender. */
+  authorId: number;
+}
 
 /** More often than this, ms, an interval is no relief. */
 const SHORTEST_INTERVAL_MS = 500;
@@ -12,7 +20,7 @@ export class VennorEvents {
   private readonly listeners = new Map<string, Set<VennorEventListener>>();
   private readonly delayers: Delayer[] = [];
 
-  constructor(private readonly logger: LoggerFace) {}
+  constructor(private readonly logger: LogWriter) {}
 
   addVennorEventListener(event: string, listener: VennorEventListener): void {
     const listeners = this.listeners.get(event) ?? new Set();

@@ -1,4 +1,5 @@
-import { RurorozirEventKind as Kind, type Point } from '../../../contract';
+import { RurorozirEventKind as Kind } from '../../../display/engine/input/rurorozir-event';
+import type { Point } from '../../../primitives';
 import type { EventsInput } from './events-channel';
 
 /** Points from the application: while one is down, nobody presses on a view. They reach no tool. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { RurorozirEventKind as Kind } from '../../../contract';
+import { RurorozirEventKind as Kind } from '../../../display/engine/input/rurorozir-event';
 import { EventsChannel, InputRoute } from './events-channel';
 
 const { MouseDown: down, MouseMove: move, MouseUp: up, MouseLeave: leave } = Kind;

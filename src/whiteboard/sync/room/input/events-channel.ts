@@ -1,4 +1,5 @@
-import { RurorozirEventKind as Kind, type RurorozirEvent } from '../../../contract';
+import { RurorozirEventKind as Kind } from '../../../display/engine/input/rurorozir-event';
+import type { RurorozirEvent } from '../../../display/index';
 
 /** Where the input of a view goes. */
 export enum InputRoute {

@@ -1,4 +1,5 @@
-import { ApplianceNames, RurorozirEventKind as Kind } from '../../../contract';
+import { RurorozirEventKind as Kind } from '../../../display/engine/input/rurorozir-event';
+import { ApplianceNames } from '../../model/appliances/appliance-names';
 
 /** Pixels around the pointer that count as hit. A finger covers what it points at. */
 const MOUSE_RADIUS = 4;

@@ -1,11 +1,13 @@
 import { expect, it } from 'vitest';
-import { ApplianceNames, RurorozirEventKind as Kind, type ScreenFace } from '../../../contract';
+import { RurorozirEventKind as Kind } from '../../../display/engine/input/rurorozir-event';
+import type { ScreenImplement } from '../../../display/index';
+import { ApplianceNames } from '../../model/appliances/appliance-names';
 import { MouseEventChannel } from './mouse-event-channel';
 
 it('ends a quick drag where the pointer lets go', () => {
   const received: string[] = [];
   const delegate = {
-    getWritableScreen: () => ({}) as ScreenFace,
+    getWritableScreen: () => ({}) as ScreenImplement,
     getCurrentApplianceName: () => ApplianceNames.rectangle,
     getTargetsMap: () => undefined,
   };

@@ -1,11 +1,8 @@
-import {
-  ApplianceNames,
-  RurorozirEventKind as Kind,
-  type ModelMouseEvent,
-  type Point,
-  type RurorozirEvent,
-  type ScreenFace,
-} from '../../../contract';
+import { RurorozirEventKind as Kind } from '../../../display/engine/input/rurorozir-event';
+import type { RurorozirEvent, ScreenImplement } from '../../../display/index';
+import type { Point } from '../../../primitives';
+import { ApplianceNames } from '../../model/appliances/appliance-names';
+import type { ModelMouseEvent } from '../../model/index';
 import type { EventsOutput } from './events-channel';
 import { hitRadius } from './hit-radius';
 import { UnderclockingInvoker } from './underclocking-invoker';
@@ -25,7 +22,7 @@ const HoverMouseEventLimitTimeInterval = 100;
 const MaxMouseEventLimitTimeInterval = 16;
 
 export interface MouseEventDelegate {
-  getWritableScreen(): ScreenFace | undefined;
+  getWritableScreen(): ScreenImplement | undefined;
   getCurrentApplianceName(): ApplianceNames;
   getTargetsMap(event: RurorozirEvent): Record<string, string> | undefined;
 }
@@ -126,7 +123,7 @@ export class MouseEventChannel implements EventsOutput {
   /** Only these two tools care what lies under the pointer, and finding it takes its time. */
   private mouseEventOf(
     event: RurorozirEvent,
-    screen: ScreenFace,
+    screen: ScreenImplement,
     tool: ApplianceNames,
     radius: number,
   ): ModelMouseEvent {

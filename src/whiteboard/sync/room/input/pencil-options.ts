@@ -1,9 +1,5 @@
-import {
-  ApplianceNames,
-  type BezierCurveFace,
-  type PencilOptionsRecord,
-  type Trigger,
-} from '../../../contract';
+import { ApplianceNames } from '../../model/appliances/appliance-names';
+import type { ApplianceManager, BezierCurveShape, PencilOptionsRecord } from '../../model/index';
 import type { UndoStack } from '../../model/undo/undo-stack';
 
 /** How a member without settings thins out the points of the model's own pencil. */
@@ -22,7 +18,7 @@ export class PencilOptions {
     private readonly undoStack: UndoStack,
   ) {}
 
-  becomeWritable(model: Trigger): void {
+  becomeWritable(model: ApplianceManager): void {
     if (!this.disableNewPencil || model.deviceType === undefined) return;
     const own = model.getMemberState().pencilOptions;
     if (own?.disableBezier) return;
@@ -35,7 +31,7 @@ export class PencilOptions {
     return !this.disableNewPencil && applianceName === ApplianceNames.pencil;
   }
 
-  shouldCancelPaintingPencil(shape: BezierCurveFace): boolean {
+  shouldCancelPaintingPencil(shape: BezierCurveShape): boolean {
     return !this.enableDrawPoint && shape.isLikePoint();
   }
 }

@@ -1,16 +1,15 @@
-import {
-  ApplianceNames,
-  RurorozirEventKind as Kind,
-  type BezierCurvePainterFace,
-  type CameraStateRecord,
-  type Commit,
-  type ModelMouseEvent,
-  type Point,
-  type RurorozirEvent,
-  type Trigger,
-  type ViewFace,
-} from '../../../contract';
-import type { EraserRadiusCursor, ViewsHub } from '../../../display/index';
+import { RurorozirEventKind as Kind } from '../../../display/engine/input/rurorozir-event';
+import type {
+  BezierCurvePainter,
+  CameraStateRecord,
+  EraserRadiusCursor,
+  RurorozirEvent,
+  ViewImplement,
+  ViewsHub,
+} from '../../../display/index';
+import type { Point } from '../../../primitives';
+import { ApplianceNames } from '../../model/appliances/appliance-names';
+import type { ApplianceManager, Commit, ModelMouseEvent } from '../../model/index';
 import { BezierPencilAppliance } from '../pencil/bezier-pencil-appliance';
 import { CustomInputImplement } from './custom-input';
 import { EventsChannel, InputRoute, type EventsInput } from './events-channel';
@@ -24,13 +23,13 @@ import type { PencilOptions } from './pencil-options';
 import { ViewStateObserver } from './view-state-observer';
 
 export interface RoomInputOptions {
-  model: Trigger;
+  model: ApplianceManager;
   /** Whether this client may change the model right now. */
   canWrite(): boolean;
   viewsHub: ViewsHub;
   cameraObserver: { readonly cameraState: CameraStateRecord };
   pencilOptions: PencilOptions;
-  bezierCurvePainter: BezierCurvePainterFace | null;
+  bezierCurvePainter: BezierCurvePainter | null;
   eraserRadiusCursor: EraserRadiusCursor;
   convertPointToScene(x: number, y: number): Point;
   onKeyPressed(event: RurorozirEvent): void;
@@ -60,7 +59,7 @@ export class RoomInput {
   readonly bezierPencilAppliance: BezierPencilAppliance;
   readonly customInput: CustomInputImplement;
   private readonly inputs = new Map<string, EventsInput>();
-  private readonly views = new Map<string, ViewFace>();
+  private readonly views = new Map<string, ViewImplement>();
   private readonly eventsChannel = new EventsChannel((input) => this.routeOf(input));
   private readonly channels: readonly MouseEventChannel[];
   /** The end of a press that came when nothing could be written. */
@@ -120,18 +119,18 @@ export class RoomInput {
     callbacks.off('onReleasedView', this.onReleasedView);
   }
 
-  private readonly onRurorozirEvent = (view: ViewFace, event: RurorozirEvent): void => {
+  private readonly onRurorozirEvent = (view: ViewImplement, event: RurorozirEvent): void => {
     if (event.kind === Kind.KeyDown || event.kind === Kind.KeyUp) this.options.onKeyPressed(event);
     else this.inputs.get(view.id)?.pushEvent(event);
   };
 
-  private readonly onCreatedView = (view: ViewFace): void => {
+  private readonly onCreatedView = (view: ViewImplement): void => {
     const input = this.eventsChannel.createInput();
     this.inputs.set(view.id, input);
     this.views.set(input.id, view);
   };
 
-  private readonly onReleasedView = (view: ViewFace): void => {
+  private readonly onReleasedView = (view: ViewImplement): void => {
     const input = this.inputs.get(view.id);
     if (!input) return;
     this.inputs.delete(view.id);

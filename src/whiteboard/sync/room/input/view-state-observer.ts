@@ -1,16 +1,18 @@
 import { action, compareStructural, makeObservable, observable, reaction, when } from 'mobx';
-import {
-  AnimationMode,
-  RectangleAdapterMode,
-  ViewMode,
-  ViewVisionMode,
-  type BroadcastStateRecord,
-  type Rectangle,
-  type Trigger,
-  type ViewFace,
-} from '../../../contract';
+import { AnimationMode, RectangleAdapterMode } from '../../../display/engine/camera/camera-state';
+import { ViewVisionMode } from '../../../display/render/views/view-options';
+import type { Rectangle } from '../../../primitives';
 import { copy } from '../../engine/index';
-import type { ViewsHub } from '../../../display/index';
+import type { ViewImplement, ViewsHub } from '../../../display/index';
+import type { ApplianceManager, MemberInformation } from '../../model/index';
+import { ViewMode } from '../../model/members/view-state';
+
+export interface BroadcastStateRecord {
+  /** The mode in force for this client. */
+  mode: ViewMode;
+  broadcasterId?: number;
+  broadcasterInformation?: MemberInformation;
+}
 
 const FOLLOWING = [ViewVisionMode.Writable, ViewVisionMode.FollowSceneAndCamera];
 
@@ -25,7 +27,7 @@ export class ViewStateObserver {
 
   constructor(
     private readonly viewsHub: Pick<ViewsHub, 'forEach' | 'callbacks'>,
-    private readonly model: Trigger,
+    private readonly model: ApplianceManager,
   ) {
     makeObservable(this, {
       isReadonlyMode: observable,
@@ -95,11 +97,11 @@ export class ViewStateObserver {
     this.stopFollowerReaction();
   }
 
-  private readonly onCreatedView = (view: ViewFace): void => {
+  private readonly onCreatedView = (view: ViewImplement): void => {
     if (this.previousRectangle) this.adapt(view, this.previousRectangle);
   };
 
-  private adapt(view: ViewFace, rectangle: Rectangle): void {
+  private adapt(view: ViewImplement, rectangle: Rectangle): void {
     if (!FOLLOWING.includes(view.mode)) return;
     view.screen.adaptRectangle({
       ...rectangle,

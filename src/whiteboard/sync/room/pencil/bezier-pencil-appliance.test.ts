@@ -1,11 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import {
-  RurorozirEventKind as Kind,
-  type BezierCurveRecord,
-  type Point,
-  type Trigger,
-} from '../../../contract';
-import { BezierCurvePainter } from '../../../display/index';
+import { BezierCurvePainter, RurorozirEventKind as Kind } from '../../../display/index';
+import type { Point } from '../../../primitives';
+import type { ApplianceManager, BezierCurveRecord } from '../../model/index';
 import { BezierPencilAppliance } from './bezier-pencil-appliance';
 import { distanceTo, HANDWRITING, sampled, type Motion } from './testing/handwriting';
 
@@ -26,7 +22,7 @@ function draw({ isDot = false, scale = 1 } = {}) {
     addBezierCurveExtraSteups: () => void told.push('extra step'),
     completePencilPainting: () => ({ redo: {}, undo: {} }),
     cancelPencilPainting: () => void told.push('cancel'),
-  } as unknown as Trigger;
+  } as unknown as ApplianceManager;
   const painter = new BezierCurvePainter([0.3, 0.6, 1]);
   const options = { shouldCancelPaintingPencil: () => isDot };
   const pencil = new BezierPencilAppliance(model, { cameraState: { scale } }, options, painter, () => true);

@@ -1,13 +1,7 @@
-import {
-  RurorozirEventKind as Kind,
-  type BezierCurveFace,
-  type BezierCurvePainterFace,
-  type CameraStateRecord,
-  type Commit,
-  type ModelMouseEvent,
-  type Point,
-  type Trigger,
-} from '../../../contract';
+import { RurorozirEventKind as Kind } from '../../../display/engine/input/rurorozir-event';
+import type { BezierCurvePainter, CameraStateRecord } from '../../../display/index';
+import type { Point } from '../../../primitives';
+import type { ApplianceManager, BezierCurveShape, Commit, ModelMouseEvent } from '../../model/index';
 import type { PencilOptions } from '../input/pencil-options';
 import { CurveFitter } from './curve-fitter';
 import { Fountain } from './fountain';
@@ -28,7 +22,7 @@ const directionOf = (from: Point, to: Point): Point | undefined => {
  * Only the last curve of the shape still changes.
  */
 export class BezierPencilAppliance {
-  private paintingShape: BezierCurveFace | undefined;
+  private paintingShape: BezierCurveShape | undefined;
   private extraSteups = 0;
   /** Where in `points` the shape's last curve begins ... */
   private curveStartIndex = 0;
@@ -39,11 +33,11 @@ export class BezierPencilAppliance {
   private readonly fountain = new Fountain(() => this.gush());
 
   constructor(
-    private readonly model: Trigger,
+    private readonly model: ApplianceManager,
     private readonly cameraObserver: { readonly cameraState: Pick<CameraStateRecord, 'scale'> },
     private readonly pencilOptions: Pick<PencilOptions, 'shouldCancelPaintingPencil'>,
     /** Draws a tail that lags behind the pointer; none when what is drawn always ends there. */
-    private readonly bezierCurvePainter: BezierCurvePainterFace | null,
+    private readonly bezierCurvePainter: BezierCurvePainter | null,
     private readonly canWrite: () => boolean,
   ) {}
 

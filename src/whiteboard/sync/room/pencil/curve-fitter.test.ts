@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 import { CurveFitter, type Bezier } from './curve-fitter';
 
 const along = (count: number, at: (part: number) => Point): Point[] =>

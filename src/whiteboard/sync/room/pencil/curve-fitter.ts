@@ -1,4 +1,4 @@
-import type { Point } from '../../../contract';
+import type { Point } from '../../../primitives';
 
 export type Bezier = readonly [Point, Point, Point, Point];
 

@@ -1,4 +1,5 @@
-import type { BezierCurveRecord, Point } from '../../../contract';
+import type { Point } from '../../../primitives';
+import type { BezierCurveRecord } from '../../model/index';
 import type { CurveFit } from './curve-fitter';
 import { leastSquares } from './least-squares';
 

@@ -3,7 +3,6 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { startRestartable, type Restartable } from '../../../../../local-services/testing/restartable';
 import { Role } from '../../../../wire/rest';
-import type { PlayerCallbackTable, ReplayRoomOptions } from '../../../contract';
 import {
   InvisiblePlugin,
   isPlayer,
@@ -14,6 +13,7 @@ import {
   type PlayerImplement,
   type RoomImplement,
 } from '../../../index';
+import type { PlayerCallbackTable, ReplayRoomOptions } from './replay-options';
 
 const PATIENCE = { timeout: 20_000, interval: 10 };
 /** Ms between two steps of a lesson: none is played by accident. */

@@ -1,30 +1,19 @@
-import {
-  PlayerPhase,
-  type LibraryNode,
-  type MemberStateRecord,
-  type ObserverMode,
-  type Player,
-  type PlayerCallbacks,
-  type PlayerCallbackTable,
-  type PlayerStateRecord,
-  type Slice,
-  type Trigger,
-  type ViewsHubState,
-  type WrappedComponent,
-} from '../../../contract';
-import type { PluginOperator } from '../../../display/index';
-import { copy, type PilvoApp, type ReplayRange } from '../../engine/index';
+import type { PluginOperator, ViewsHubState, WrappedComponent } from '../../../display/index';
+import { copy, type LibraryNode, type PilvoApp, type ReplayRange, type Slice } from '../../engine/index';
 import {
   ReconstructorPhase,
   type Reconstructor,
   type ReconstructorCallbacks,
 } from '../../engine/replay/reconstructor';
+import type { ApplianceManager, MemberStateRecord } from '../../model/index';
 import { providePlayer } from '../displayer/consumers';
 import { DisplayerImplement, type DisplayerOptions } from '../displayer/displayer';
 import { StateTrigger } from '../displayer/state-trigger';
 import { libraryNodeFetcher } from '../library-node';
 import { isQuietChange, memberRecordOf } from '../room-state';
+import { PlayerPhase, type ObserverMode, type PlayerStateRecord } from './player-state';
 import { RecordedView } from './recorded-view';
+import type { PlayerCallbacks, PlayerCallbackTable } from './replay-options';
 
 /** Until then every slide was drawn lying, and its ink belongs on that shape. */
 const LANDSCAPE_ONLY_UNTIL = Date.parse('2019-06-23T00:00:00Z');
@@ -59,9 +48,9 @@ function withoutOldNames({ onScheduleTimeChanged, ...callbacks }: PlayerCallback
  *     player.bindHtmlElement(element);
  *     player.play();
  *
- * It has a board, and a state, from the first `play` or seek on: see `onLoadFirstFrame`.
+ * It has a board, and a state, from the first `play` or seek on: see `onLoadFirstFrame`. Times are ms.
  */
-export class PlayerImplement extends DisplayerImplement<PlayerCallbacks> implements Player {
+export class PlayerImplement extends DisplayerImplement<PlayerCallbacks> {
   private reconstructor!: Reconstructor;
   private currentPhase!: PlayerPhase;
   private hasFirstFrame = false;
@@ -77,8 +66,8 @@ export class PlayerImplement extends DisplayerImplement<PlayerCallbacks> impleme
     return PHASES[phase];
   }
 
-  get applianceManager(): Trigger {
-    return this.reconstructor.trigger;
+  get applianceManager(): ApplianceManager {
+    return this.reconstructor.trigger as ApplianceManager;
   }
   get phase(): PlayerPhase {
     return this.currentPhase;
@@ -104,6 +93,7 @@ export class PlayerImplement extends DisplayerImplement<PlayerCallbacks> impleme
   get framesCount(): number {
     return this.reconstructor.framesCount;
   }
+  /** On the service's clock; `progressTime` counts from here. */
   get beginTimestamp(): number {
     return this.reconstructor.beginTimestamp;
   }
@@ -237,7 +227,7 @@ export class PlayerImplement extends DisplayerImplement<PlayerCallbacks> impleme
     this.stateTrigger ??= this.createStateTrigger(this.applianceManager);
   }
 
-  private createStateTrigger(model: Trigger): StateTrigger<PlayerStateRecord> {
+  private createStateTrigger(model: ApplianceManager): StateTrigger<PlayerStateRecord> {
     return new StateTrigger<PlayerStateRecord>({
       ...this.displayerOptions,
       getters: {

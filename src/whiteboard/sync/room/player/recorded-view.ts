@@ -1,13 +1,10 @@
 import { observable, runInAction } from 'mobx';
-import {
-  CameraTransformation,
-  ObserverMode,
-  ViewVisionMode,
-  type Trigger,
-  type ViewFace,
-} from '../../../contract';
-import type { ViewsHub } from '../../../display/index';
+import { CameraTransformation } from '../../../display/engine/input/cameraman';
+import type { ViewImplement, ViewsHub } from '../../../display/index';
+import { ViewVisionMode } from '../../../display/render/views/view-options';
+import type { ApplianceManager } from '../../model/index';
 import { ViewStateObserver } from '../input/view-state-observer';
+import { ObserverMode } from './player-state';
 
 /** The cameras of a replay: they show what was shown in the lesson, until the viewer takes one. */
 export class RecordedView {
@@ -24,7 +21,7 @@ export class RecordedView {
   }
 
   /** To be called once, when the model is there. */
-  attach(viewsHub: ViewsHub, model: Trigger): void {
+  attach(viewsHub: ViewsHub, model: ApplianceManager): void {
     const { callbacks } = viewsHub;
     const forEach: ViewsHub['forEach'] = (visit) => {
       if (this.mode === ObserverMode.Directory) viewsHub.forEach(visit);
@@ -51,7 +48,7 @@ export class RecordedView {
     this.observer = undefined;
   }
 
-  private readonly watch = (view: ViewFace): void => {
+  private readonly watch = (view: ViewImplement): void => {
     const onTransform = (phase: CameraTransformation): void => {
       const isLed =
         view.mode === ViewVisionMode.Writable || view.mode === ViewVisionMode.FollowSceneAndCamera;

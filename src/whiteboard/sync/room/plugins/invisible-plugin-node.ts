@@ -1,5 +1,5 @@
 import { reaction, untracked } from 'mobx';
-import type { LoggerFace } from '../../../contract';
+import type { LogWriter } from '../../../primitives';
 import type { Attributes, InvisiblePlugin, InvisiblePluginClass, PluginDisplayer } from './invisible-plugin';
 
 type Creator = (instance: InvisiblePlugin) => void;
@@ -13,7 +13,7 @@ export class InvisiblePluginNode {
 
   constructor(
     private readonly displayer: PluginDisplayer,
-    private readonly logger: LoggerFace,
+    private readonly logger: LogWriter,
     classes: readonly InvisiblePluginClass[],
   ) {
     this.classes = InvisiblePluginNode.createPluginClasses(classes);

@@ -1,13 +1,13 @@
 import { compareStructural, reaction } from 'mobx';
-import type { Trigger } from '../../../contract';
 import { CallbacksImplement } from '../../../display/index';
+import type { ApplianceManager } from '../../model/index';
 import { handOut } from '../displayer/live-view';
 
 export type Attributes = Record<string, unknown>;
 
 /** What an invisible plugin uses of the room or player it belongs to. */
 export interface PluginDisplayer {
-  readonly applianceManager: Trigger;
+  readonly applianceManager: ApplianceManager;
   readonly useObservableState: boolean;
 }
 
@@ -77,7 +77,7 @@ export class InvisiblePlugin {
     if (notify && this.isTelling) this.callbacks.dispatch('onDestroy', (listener) => listener());
   }
 
-  private get model(): Trigger {
+  private get model(): ApplianceManager {
     return this.displayer.applianceManager;
   }
 

@@ -1,4 +1,4 @@
-import type { Point } from '../../../../contract';
+import type { Point } from '../../../../primitives';
 
 /** One stroke of a hand: where the tip is at each share of its time. Pixels from the letter's corner. */
 export interface Motion {

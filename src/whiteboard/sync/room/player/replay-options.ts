@@ -1,6 +1,7 @@
-import type { CallbackTable, Displayer, DisplayerCallbacks, JoinRoomOptions } from './displayer';
-import type { ObserverMode, PlayerPhase } from './enums';
-import type { MemberStateRecord, PlayerStateRecord } from './records';
+import type { CallbackTable } from '../../../display/index';
+import type { DisplayerCallbacks } from '../displayer/displayer';
+import type { JoinRoomOptions } from '../room-options';
+import type { PlayerPhase, PlayerStateRecord } from './player-state';
 
 type ViewOptions = Pick<
   JoinRoomOptions,
@@ -38,24 +39,3 @@ export type PlayerCallbackTable = CallbackTable<PlayerCallbacks> & {
   /** The old name of `onProgressTimeChanged`. */
   onScheduleTimeChanged?: (ms: number) => void;
 };
-
-/** A recorded room as the application uses it. Times are ms. */
-export interface Player extends Displayer {
-  readonly roomUUID: string;
-  readonly phase: PlayerPhase;
-  readonly state: PlayerStateRecord;
-  readonly observerMode: ObserverMode;
-  readonly isPlayable: boolean;
-  /** On the service's clock; `progressTime` counts from here. */
-  readonly beginTimestamp: number;
-  readonly progressTime: number;
-  readonly timeDuration: number;
-  readonly framesCount: number;
-
-  play(): void;
-  pause(): void;
-  stop(): void;
-  seekToProgressTime(ms: number): void;
-  setObserverMode(mode: ObserverMode): void;
-  memberState(memberId: number): MemberStateRecord;
-}

@@ -1,0 +1,4 @@
+export enum RenderEngine {
+  Canvas = 'canvas',
+  SVG = 'svg',
+}
