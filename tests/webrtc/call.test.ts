@@ -89,6 +89,18 @@ it('lets go of a camera that is switched off, and refuses to publish it', async 
   expect(videos.map(({ state }) => state)).toEqual(['ended']);
 });
 
+it('does not send a camera again that was unpublished while everything was switched off', async () => {
+  const anna = await enter('withdrawn', 1);
+  await publish(anna);
+  const sent = anna.page.evaluate(async () => {
+    for (const track of [camera, microphone]) await track.setEnabled(false);
+    await client.unpublish(camera);
+    for (const track of [camera, microphone]) await track.setEnabled(true);
+    return client.localTracks.map((track) => track.trackMediaType);
+  });
+  expect(await sent).toEqual(['audio']);
+});
+
 it('obeys the last of several quick switches', async () => {
   const { anna, ben } = await call('haste');
   await anna.page.evaluate(() =>

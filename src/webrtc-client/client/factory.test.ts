@@ -23,6 +23,7 @@ describe('createClient', () => {
   it.each([
     [{ mode: 'live' }, 'config.codec can only be set as ["vp8","vp9","av1","h264"]'],
     [{ codec: 'vp8', mode: 'tv' }, 'config.mode can only be set as ["rtc","live"]'],
+    [{ codec: 'vp8', mode: 'rtc', proxyServer: '' }, 'config.proxyServer'],
     [{ codec: 'vp8', mode: 'rtc', turnServer: { turnServerURL: 'relay' } }, 'username cannot be empty'],
   ])('refuses %j', (config, text) => {
     const before = reporter.clientList.length;

@@ -44,7 +44,8 @@ const MAX_PROXY_LENGTH = 10_000;
 function checkConfig(config: ClientConfig): void {
   checkValidEnum(config.codec, 'config.codec', CODECS);
   checkValidEnum(config.mode, 'config.mode', MODES);
-  if (config.proxyServer) checkValidString(config.proxyServer, 'config.proxyServer', 1, MAX_PROXY_LENGTH);
+  if (config.proxyServer !== undefined)
+    checkValidString(config.proxyServer, 'config.proxyServer', 1, MAX_PROXY_LENGTH);
   if (config.turnServer) checkTurnServer(config.turnServer);
   if (config.httpRetryConfig) checkRetryConfig(config.httpRetryConfig);
   if (config.websocketRetryConfig) checkRetryConfig(config.websocketRetryConfig);

@@ -124,7 +124,12 @@ export async function unpublish(
   isUserAction: boolean,
 ): Promise<void> {
   const tag = `[${client._clientId}]`;
-  if (!client._highStream) return logger.warning(`${tag} Could not find tracks to unpublish`);
+  if (!client._highStream) {
+    // The stream has ended when its last track was switched off. That one would bring it back.
+    const switchedOff = listOf(wanted ?? []).filter((track) => !track._enabled);
+    if (isUserAction) stopFollowing(client, switchedOff);
+    return logger.warning(`${tag} Could not find tracks to unpublish`);
+  }
   const published = client.localTracks;
   const tracks = wanted ? listOf(wanted) : published;
   const isClosePC = isSameSet(tracks, published);

@@ -100,7 +100,7 @@ export function handleSetStreamLocalEnable(
   changeUser(client, user, kind, message, `_${kind}_enabled_`, enabled);
 }
 
-/** The user sends nothing of a kind for now. */
+/** The user pauses a kind, or goes on with it. */
 export function handleMuteStream(client: OrvanaRTCClient, uid: Uid, kind: MediaKind, muted: boolean): void {
   const tag = `[${client._clientId}]`;
   logger.debug(`${tag} receive mute message`, uid, kind, muted);

@@ -55,7 +55,8 @@ export interface ScreenVideoConfig {
   encoderConfig?: VideoEncoderConfiguration | string;
 }
 
-const DEFAULT_CAMERA: CameraOptions = { encoderConfig: '480p_1' };
+/** A new record each time: a track writes into its options the device that it is switched to. */
+const defaultCamera = (): CameraOptions => ({ encoderConfig: '480p_1' });
 
 /** What the browser's encoder is told to care for in the picture. */
 const CONTENT_HINTS: Record<OptimizationMode, string> = { motion: 'motion', detail: 'detail', balanced: '' };
@@ -98,7 +99,7 @@ function toCameraTrack(...[track, options, trackId]: Captured<CameraOptions>): C
 const toMicrophoneTrack = (...[track, options, trackId]: Captured<MicrophoneOptions>): MicrophoneAudioTrack =>
   new MicrophoneAudioTrack(track, options, buildMicrophoneConstraints(options), trackId);
 
-export const createCameraVideoTrack = (options = DEFAULT_CAMERA): Promise<CameraVideoTrack> =>
+export const createCameraVideoTrack = (options = defaultCamera()): Promise<CameraVideoTrack> =>
   creating(
     'CREATE_CAM_VIDEO_TRACK',
     [{ ...options }],
@@ -136,7 +137,7 @@ export const createMicrophoneAudioTrack = (options: MicrophoneOptions = {}): Pro
 /** One question of the browser to the user instead of two. */
 export const createMicrophoneAndCameraTracks = (
   microphoneOptions: MicrophoneOptions = {},
-  cameraOptions = DEFAULT_CAMERA,
+  cameraOptions = defaultCamera(),
 ): Promise<[MicrophoneAudioTrack, CameraVideoTrack]> =>
   creating(
     'CREATE_MIC_AND_CAM_TRACKS',
