@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { Route, Routes } from 'react-router';
-import { PageName, PagePath, type RoutedPage } from './pages';
+import { PageName, pathByPage, type RoutedPage } from './pages';
 
 /** What stands on which page; each root brings its own, so that neither loads the other's pages. */
 export type RoutesMap = Partial<Record<PageName, ComponentType>>;
@@ -13,7 +13,7 @@ export function RouteRenderer({ routesMap }: { routesMap: RoutesMap }) {
   return (
     <Routes>
       {routed.map(([name, Page]) => (
-        <Route key={name} path={below(PagePath[name as RoutedPage])} element={<Page />} />
+        <Route key={name} path={below(pathByPage[name as RoutedPage])} element={<Page />} />
       ))}
     </Routes>
   );

@@ -16,21 +16,29 @@ export type PageName = (typeof PageName)[keyof typeof PageName];
 /** The settings are a dialog, without a path. */
 export type RoutedPage = Exclude<PageName, typeof PageName.Setting>;
 
+/** The paths that a launch hands to the stores. */
+export const PagePath = {
+  OneToOnePath: '/classroom/1v1',
+  MidClassPath: '/classroom/mid',
+  BigClassPath: '/classroom/big',
+  PretestPagePath: '/pretest',
+} as const;
+
 /** Where each page is found. */
-export const PagePath: Record<RoutedPage, string> = {
-  '1v1': '/classroom/1v1',
-  small: '/classroom/mid',
-  big: '/classroom/big',
-  pretest: '/pretest',
+export const pathByPage: Record<RoutedPage, string> = {
+  '1v1': PagePath.OneToOnePath,
+  small: PagePath.MidClassPath,
+  big: PagePath.BigClassPath,
+  pretest: PagePath.PretestPagePath,
   launch: '/launch',
   test_home: '/',
   test_record: '/record',
 };
 
 const roomPaths = new Map<number, string>([
-  [EduRoomTypeEnum.Room1v1Class, PagePath['1v1']],
-  [EduRoomTypeEnum.RoomSmallClass, PagePath.small],
-  [EduRoomTypeEnum.RoomBigClass, PagePath.big],
+  [EduRoomTypeEnum.Room1v1Class, PagePath.OneToOnePath],
+  [EduRoomTypeEnum.RoomSmallClass, PagePath.MidClassPath],
+  [EduRoomTypeEnum.RoomBigClass, PagePath.BigClassPath],
 ]);
 
-export const roomPathByType = (roomType: number): string => roomPaths.get(roomType) ?? PagePath['1v1'];
+export const roomPathByType = (roomType: number): string => roomPaths.get(roomType) ?? PagePath.OneToOnePath;

@@ -1,7 +1,19 @@
-import { render, renderHook } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { cleanup, render, renderHook } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
 import { RewardPlayer } from './feedback/RewardPlayer';
-import { useMounted } from './index';
+import { HomeAbout } from './home/HomeAbout';
+import {
+  Colors,
+  HandsUpSender,
+  Home,
+  Pens,
+  ScreenShare,
+  ToolCabinet,
+  Toolbar,
+  useMounted,
+  VideoMarqueeList,
+  ZoomController,
+} from './index';
 import { Slider } from './inputs/Slider';
 
 vi.mock('./hooks/useAudioPlayer', () => ({ useAudioPlayer: () => {} }));
@@ -10,8 +22,11 @@ vi.stubGlobal(
   class {
     observe() {}
     unobserve() {}
+    disconnect() {}
   },
 );
+
+afterEach(cleanup);
 
 const passed = { id: 'mine', className: 'wide', style: { margin: 3 } };
 
@@ -22,6 +37,24 @@ test.each([
   const box = render(widget).container.firstElementChild as HTMLElement;
   expect([box.id, box.className, box.style.margin]).toEqual(['mine', `${name} wide`, '3px']);
   expect(box.getAttributeNames().toSorted()).toEqual(['class', 'id', 'style']);
+});
+
+test.each([
+  ['toolbar', <Toolbar key="" {...passed} tools={[]} />],
+  ['pens-tool', <Pens key="" {...passed} />],
+  ['colors-tool', <Colors key="" {...passed} />],
+  ['cabinet-tool', <ToolCabinet key="" {...passed} />],
+  ['zoom-controller', <ZoomController key="" {...passed} />],
+  ['screen-share', <ScreenShare key="" {...passed} onActiveItem={() => {}} />],
+  ['video-marquee-list', <VideoMarqueeList key="" {...passed} />],
+  ['hands-up-sender', <HandsUpSender key="" {...passed} />],
+  ['home', <Home key="" {...passed} />],
+  ['home-about', <HomeAbout key="" {...passed} />],
+])('so does .%s', (name, widget) => {
+  const { container } = render(widget);
+  const box = container.firstElementChild as HTMLElement;
+  expect([box.id, box.classList.contains(name), box.style.margin]).toEqual(['mine', true, '3px']);
+  expect(container.querySelectorAll('.wide')).toHaveLength(1);
 });
 
 test('`useMounted` gives a flag', () => {

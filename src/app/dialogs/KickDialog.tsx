@@ -15,7 +15,7 @@ interface KickDialogProps extends DialogIdentity {
   roomUuid: string;
 }
 
-/** Removes somebody from the class: for now, or for good. */
+/** Removes somebody from the class: this once, or for good. */
 export const KickDialog = observer(function KickDialog({ id, userUuid }: KickDialogProps) {
   const { roomInfo, kickOutOnce, kickOutBan, removeDialog } = useRoomContext();
   const [choice, setChoice] = useState<string>('kicked_once');

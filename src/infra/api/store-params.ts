@@ -45,7 +45,7 @@ export function storeParams(
     roomInfoParams: { roomUuid, userUuid, roomName, userName, userRole: roleType, roomType },
     resetRoomInfo: false,
     roomPath,
-    mainPath: pretest ? PagePath.pretest : roomPath,
+    mainPath: pretest ? PagePath.PretestPagePath : roomPath,
     pretest,
   };
 }

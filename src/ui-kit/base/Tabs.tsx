@@ -1,5 +1,12 @@
 import { Tabs as Radix } from 'radix-ui';
-import { Children, type ComponentProps, isValidElement, type ReactElement, type ReactNode } from 'react';
+import {
+  Children,
+  type ComponentProps,
+  isValidElement,
+  type ReactElement,
+  type ReactNode,
+  useState,
+} from 'react';
 import { classNames } from '../class-names';
 import { Icon } from '../icon/Icon';
 import { MoreTabs } from './MoreTabs';
@@ -20,6 +27,7 @@ export function TabPane(_props: TabPaneProps) {
 
 export interface TabsProps extends Omit<ComponentProps<'div'>, 'onChange' | 'defaultValue' | 'dir'> {
   type?: 'line' | 'card' | 'editable-card';
+  /** Without it the tabs keep the choice themselves, and begin with the first. */
   activeKey?: string;
   onChange?: (key: string) => void;
   /** The close control of a tab was used, by pointer or with the delete key. */
@@ -56,7 +64,13 @@ export function Tabs({
   ...rest
 }: TabsProps) {
   const entries = entriesOf(children);
-  const strip = useTabStrip(activeKey, entries.length);
+  const [chosenKey, setChosenKey] = useState<string>();
+  const shownKey = activeKey ?? (entries.find(({ key }) => key === chosenKey) ?? entries[0])?.key ?? '';
+  const choose = (key: string) => {
+    setChosenKey(key);
+    onChange?.(key);
+  };
+  const strip = useTabStrip(shownKey, entries.length);
   const isEditable = type === 'editable-card';
   const own = classNames(
     prefixCls,
@@ -71,9 +85,8 @@ export function Tabs({
       // Choosing a tab turns the page for the whole class: not while the arrow keys pass over it.
       activationMode="manual"
       className={own}
-      value={activeKey}
-      defaultValue={entries[0]?.key}
-      onValueChange={onChange}
+      value={shownKey}
+      onValueChange={choose}
     >
       <div className={`${prefixCls}-nav`}>
         <Radix.List ref={strip.ref} className={`${prefixCls}-nav-list`}>
@@ -89,7 +102,7 @@ export function Tabs({
           ))}
         </Radix.List>
         {strip.isOverflowing && (
-          <MoreTabs entries={entries} icon={moreIcon} activeKey={activeKey} onChoose={onChange} />
+          <MoreTabs entries={entries} icon={moreIcon} activeKey={shownKey} onChoose={choose} />
         )}
       </div>
       {entries.map(

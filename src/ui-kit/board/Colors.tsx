@@ -1,7 +1,8 @@
 import { type CSSProperties, useState } from 'react';
 import { classNames } from '../class-names';
+import { useWatch } from '../hooks/useWatch';
 import { Slider } from '../inputs/Slider';
-import { ToolChooser } from './ToolChooser';
+import { type ToolButtonProps, ToolChooser } from './ToolChooser';
 
 const PALETTE = [
   '#ffffff',
@@ -18,7 +19,7 @@ const PALETTE = [
   '#ffc8e2',
 ];
 
-export interface ColorsProps {
+export interface ColorsProps extends ToolButtonProps {
   /** Already translated. */
   label?: string;
   colors?: string[];
@@ -45,8 +46,17 @@ export function Colors({
   colorSliderStep = 1,
   onClick,
   onSliderChange,
+  hover: _hover,
+  ...rest
 }: ColorsProps) {
   const [isOpen, setOpen] = useState(false);
+  // The slider goes when the panel closes, and comes back where it was left, unless the owner knows better.
+  const [width, setWidth] = useState<number>();
+  useWatch(colorSliderDefault, () => setWidth(undefined));
+  const slide = (value: number) => {
+    setWidth(value);
+    onSliderChange?.(value);
+  };
   const choose = (color: string) => {
     setOpen(!isOpen);
     onClick?.(color);
@@ -57,9 +67,9 @@ export function Colors({
         aria-label={label}
         min={colorSliderMin}
         max={colorSliderMax}
-        defaultValue={colorSliderDefault}
+        defaultValue={width ?? colorSliderDefault}
         step={colorSliderStep}
-        onChange={onSliderChange}
+        onChange={slide}
       />
       <div className="swatches">
         {colors.map((color) => (
@@ -77,7 +87,7 @@ export function Colors({
     </>
   );
   return (
-    <ToolChooser kind="colors" {...{ label, isOpen, panel }} onOpenChange={setOpen}>
+    <ToolChooser {...rest} kind="colors" {...{ label, isOpen, panel }} onOpenChange={setOpen}>
       <span className="color-dot" style={inColor(activeColor)} />
     </ToolChooser>
   );

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { IconButton } from '../base/IconButton';
 import { transI18n } from '../i18n/translator';
 import { Icon, type IconType } from '../icon/Icon';
-import { ToolChooser } from './ToolChooser';
+import { type ToolButtonProps, ToolChooser } from './ToolChooser';
 
 const SHAPES: IconType[] = ['pen', 'square', 'circle', 'line'];
 const LABELS: Partial<Record<IconType, string>> = {
@@ -12,7 +12,7 @@ const LABELS: Partial<Record<IconType, string>> = {
   line: 'scaffold.straight',
 };
 
-export interface PensProps {
+export interface PensProps extends ToolButtonProps {
   /** Already translated. */
   label?: string;
   pens?: IconType[];
@@ -30,6 +30,7 @@ export function Pens({
   isActive = false,
   hover,
   onClick,
+  ...rest
 }: PensProps) {
   const [isOpen, setOpen] = useState(false);
   const choose = (pen: IconType) => {
@@ -48,6 +49,7 @@ export function Pens({
   ));
   return (
     <ToolChooser
+      {...rest}
       kind="pens"
       {...{ label, isActive, isOpen, panel }}
       onOpenChange={setOpen}

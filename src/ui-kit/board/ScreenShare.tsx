@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react';
 import { classNames } from '../class-names';
 import { Icon } from '../icon/Icon';
 
@@ -8,13 +9,14 @@ export interface WindowItem {
   image?: string;
 }
 
-export interface ScreenShareProps {
+export interface ScreenShareProps extends Omit<ComponentProps<'div'>, 'children'> {
   screenShareTitle?: string;
   /** Most pixels of height of the list. */
   scrollHeight?: number;
   windowItems?: WindowItem[];
   currentActiveId?: string;
   onActiveItem: (id: string) => void;
+  /** Goes to the heading. */
   className?: string;
 }
 
@@ -26,9 +28,10 @@ export function ScreenShare({
   currentActiveId,
   onActiveItem,
   className,
+  ...rest
 }: ScreenShareProps) {
   return (
-    <div className="screen-share">
+    <div {...rest} className="screen-share">
       <h3 className={classNames('screen-share-title', className)}>{screenShareTitle}</h3>
       <div className="screen-share-list" style={{ maxHeight: scrollHeight }}>
         {windowItems.map(({ id, title, image }) => {

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { classNames } from '../class-names';
 import { Icon } from '../icon/Icon';
-import { ToolChooser } from './ToolChooser';
+import { type ToolButtonProps, ToolChooser } from './ToolChooser';
 
 export interface CabinetItem {
   id: string;
@@ -9,7 +9,7 @@ export interface CabinetItem {
   name: string;
 }
 
-export interface ToolCabinetProps {
+export interface ToolCabinetProps extends ToolButtonProps {
   /** Already translated. */
   label?: string;
   cabinetList?: CabinetItem[];
@@ -26,6 +26,7 @@ export function ToolCabinet({
   activeItem = '',
   hover = false,
   onClick,
+  ...rest
 }: ToolCabinetProps) {
   const [isOpen, setOpen] = useState(false);
   const choose = (id: string) => {
@@ -45,7 +46,7 @@ export function ToolCabinet({
     </button>
   ));
   return (
-    <ToolChooser kind="cabinet" {...{ label, isOpen, panel }} onOpenChange={setOpen}>
+    <ToolChooser {...rest} kind="cabinet" {...{ label, isOpen, panel }} onOpenChange={setOpen}>
       <Icon type="tools" hover={hover} />
     </ToolChooser>
   );

@@ -1,7 +1,7 @@
 import { cleanup, render } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { ClassroomRoot, OrvanaCSSBasement, Pens, type Tool, Toolbar } from '..';
+import { ClassroomRoot, Colors, OrvanaCSSBasement, Pens, type Tool, Toolbar } from '..';
 
 afterEach(cleanup);
 
@@ -44,6 +44,17 @@ it('lets the keyboard into the pens and back', async () => {
   await userEvent.keyboard('{Tab}{Enter}');
   expect(choose.mock.calls).toEqual([['square']]);
   await expect.element(button('Pens')).toHaveFocus();
+});
+
+it('opens the colours with the width that was last chosen there', async () => {
+  board(<Colors label="Colors" colorSliderDefault={4} />);
+  const slider = page.getByRole('slider');
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.element(slider).toHaveFocus();
+  await userEvent.keyboard('{ArrowRight}{Escape}');
+  await expect.element(slider).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(slider).toHaveAttribute('aria-valuenow', '5');
 });
 
 it('darkens its lower edge while more tools lie below', async () => {

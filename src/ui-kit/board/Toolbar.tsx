@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import type { ComponentProps } from 'react';
 import { IconButton } from '../base/IconButton';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
@@ -12,7 +12,7 @@ const TOOL = 38;
 const FOLD_BUTTON = 42;
 const AIR = 10;
 
-export interface ToolbarProps {
+export interface ToolbarProps extends Omit<ComponentProps<'div'>, 'onClick' | 'children' | 'ref'> {
   tools: Tool[];
   active?: string;
   /** Tools that are shown active besides the one of `active`. */
@@ -20,8 +20,6 @@ export interface ToolbarProps {
   defaultOpened?: boolean;
   onOpenedChange?: (opened: boolean) => void;
   onClick?: (value: string) => void;
-  className?: string;
-  style?: CSSProperties;
 }
 
 export function Toolbar({
@@ -33,6 +31,7 @@ export function Toolbar({
   onClick = console.log,
   className,
   style,
+  ...rest
 }: ToolbarProps) {
   const fullHeight = tools.length * TOOL + FOLD_BUTTON + AIR;
   const { isOpened, slide, toggle } = useFold(defaultOpened, onOpenedChange);
@@ -45,7 +44,7 @@ export function Toolbar({
     className,
   );
   return (
-    <div ref={frame} className={own} data-covers-board style={{ maxHeight: fullHeight, ...style }}>
+    <div {...rest} ref={frame} className={own} data-covers-board style={{ maxHeight: fullHeight, ...style }}>
       <div className="toolbar-fold">
         <IconButton
           icon={<Icon type={isOpened ? 'fold' : 'unfold'} />}

@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react';
 import { IconButton } from '../base/IconButton';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
@@ -14,7 +15,7 @@ const LABELS = {
 
 export type ZoomClick = keyof typeof LABELS;
 
-export interface ZoomControllerProps {
+export interface ZoomControllerProps extends Omit<ComponentProps<'div'>, 'children'> {
   /** Per cent. */
   zoomValue?: number;
   currentPage?: number;
@@ -22,7 +23,6 @@ export interface ZoomControllerProps {
   /** Offers full screen; otherwise the way out of it. */
   maximum?: boolean;
   clickHandler?: (type: ZoomClick) => void;
-  className?: string;
 }
 
 /** The pill under the board: full screen, zoom and pages. */
@@ -33,6 +33,7 @@ export function ZoomController({
   maximum = false,
   clickHandler = console.log,
   className,
+  ...rest
 }: ZoomControllerProps) {
   const button = (type: ZoomClick) => (
     <IconButton
@@ -43,7 +44,7 @@ export function ZoomController({
     />
   );
   return (
-    <div className={classNames('zoom-controller', className)} data-covers-board>
+    <div {...rest} className={classNames('zoom-controller', className)} data-covers-board>
       {button(maximum ? 'max' : 'min')}
       {button('zoom-out')}
       <span className="zoom-value">{zoomValue}%</span>

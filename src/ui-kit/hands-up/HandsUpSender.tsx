@@ -1,14 +1,13 @@
 import type { HandsUpState } from '../../stores/contract/records';
-import { Card } from '../base/Card';
+import { Card, type CardProps } from '../base/Card';
 import { IconButton } from '../base/IconButton';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
 
-export interface HandsUpSenderProps {
+export interface HandsUpSenderProps extends Omit<CardProps, 'onClick' | 'children'> {
   state?: HandsUpState | '';
   onClick?: () => unknown;
-  className?: string;
 }
 
 const COLORS: Record<HandsUpState, string> = {
@@ -18,13 +17,14 @@ const COLORS: Record<HandsUpState, string> = {
 };
 
 /** The student's button that raises the hand and takes it down. */
-export function HandsUpSender({ state, onClick, className }: HandsUpSenderProps) {
+export function HandsUpSender({ state, onClick, className, ...rest }: HandsUpSenderProps) {
   const shown = state || 'default';
   return (
     <Card
       width={40}
       height={40}
       borderRadius={20}
+      {...rest}
       className={classNames('hands-up-sender', `hands-up-${shown}`, className)}
     >
       <IconButton

@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { hosts } from '../../wire/settings';
+import { classNames } from '../class-names';
 import { Modal } from '../feedback/Modal';
 import { ModalMask } from '../feedback/ModalMask';
 import { transI18n } from '../i18n/translator';
@@ -11,9 +12,41 @@ import { HomeForm } from './HomeForm';
 import { HomeHeader } from './HomeHeader';
 import { HomePicture } from './HomePicture';
 
+type HomePageProps = HomeProps & Omit<ComponentProps<'div'>, keyof HomeProps | 'children'>;
+
 /** The page from which a tester enters a classroom. Its owner keeps the values. */
-export function Home(props: HomeProps) {
-  const { language, version, SDKVersion, publishDate } = props;
+export function Home({
+  roomId,
+  userId,
+  roomName,
+  userName,
+  scenario,
+  role,
+  duration,
+  language,
+  region,
+  debug,
+  version,
+  SDKVersion,
+  publishDate,
+  onChangeRoomId,
+  onChangeUserId,
+  onChangeRoomName,
+  onChangeUserName,
+  onChangeScenario,
+  onChangeRole,
+  onChangeLanguage,
+  onChangeRegion,
+  onChangeDuration: _onChangeDuration,
+  onChangeDebug: _onChangeDebug,
+  onClick,
+  className,
+  ...rest
+}: HomePageProps) {
+  const place = { language, region, onChangeLanguage, onChangeRegion };
+  const ids = { roomId, userId, onChangeRoomId, onChangeUserId };
+  const names = { roomName, userName, onChangeRoomName, onChangeUserName };
+  const choices = { scenario, role, onChangeScenario, onChangeRole };
   const [isAboutOpen, setAboutOpen] = useState(false);
   const [isDisclaimerOpen, setDisclaimerOpen] = useState(false);
   const isEnglish = language === 'en';
@@ -24,12 +57,12 @@ export function Home(props: HomeProps) {
   const visit = (page: string) =>
     window.open(`${hosts.website}/${isEnglish ? 'en' : 'cn'}/${page}`, '_blank', 'noopener');
   return (
-    <Layout direction="col" className="home">
-      <HomeHeader {...props} onAbout={() => switchTo('about')} />
+    <Layout {...rest} direction="col" className={classNames('home', className)}>
+      <HomeHeader {...place} onAbout={() => switchTo('about')} />
       <div className="home-main">
         <div className="home-panel">
           <HomePicture />
-          <HomeForm {...props} />
+          <HomeForm {...{ ...place, ...ids, ...names, ...choices, duration, debug, version, onClick }} />
         </div>
       </div>
       <ModalMask>

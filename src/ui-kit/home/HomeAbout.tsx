@@ -1,9 +1,10 @@
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
+import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
 import { Logo } from './Logo';
 
-export interface HomeAboutProps {
+export interface HomeAboutProps extends Omit<ComponentProps<'div'>, 'children'> {
   version?: string;
   publishDate?: string;
   SDKVersion?: string;
@@ -41,9 +42,11 @@ export function HomeAbout({
   onLookPrivate = logged('onLookPrivate'),
   onLookDeclare = logged('onLookDeclare'),
   onRegiste = logged('onRegiste'),
+  className,
+  ...rest
 }: HomeAboutProps) {
   return (
-    <div className="home-about">
+    <div {...rest} className={classNames('home-about', className)}>
       <div className="about-header">
         <Logo size={40} />
         <div>

@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useRef } from 'react';
+import { type ComponentProps, useEffect, useMemo, useRef } from 'react';
+import { classNames } from '../class-names';
 import { Icon } from '../icon/Icon';
 import { transI18n } from '../i18n/translator';
 import type { TileEvents, TileUser, VideoPlayerProps } from './tile-props';
@@ -6,7 +7,7 @@ import { logPrivateChat } from './TileTools';
 import { useStrip } from './useStrip';
 import { VideoPlayer } from './VideoPlayer';
 
-export interface VideoMarqueeListProps extends TileEvents {
+export interface VideoMarqueeListProps extends TileEvents, Omit<ComponentProps<'div'>, 'children'> {
   /** One tile each, in this order. */
   videoStreamList?: VideoPlayerProps[];
   hideStars?: boolean;
@@ -35,10 +36,23 @@ function useLastingEvents(events: TileEvents): TileEvents {
 export function VideoMarqueeList({
   videoStreamList = [],
   hideStars,
+  onCameraClick,
+  onMicClick,
+  onOffPodiumClick,
+  onWhiteboardClick,
+  onSendStar,
   onPrivateChat = logPrivateChat,
+  className,
   ...rest
 }: VideoMarqueeListProps) {
-  const events = useLastingEvents({ onPrivateChat, ...rest });
+  const events = useLastingEvents({
+    onCameraClick,
+    onMicClick,
+    onOffPodiumClick,
+    onWhiteboardClick,
+    onSendStar,
+    onPrivateChat,
+  });
   const { strip, isOverflowing, measure, move } = useStrip();
   const count = videoStreamList.length;
   useEffect(measure, [measure, count]);
@@ -56,7 +70,7 @@ export function VideoMarqueeList({
     </button>
   );
   return (
-    <div className="video-marquee-list">
+    <div {...rest} className={classNames('video-marquee-list', className)}>
       {button('backward', -1)}
       <div ref={strip} className="video-strip">
         {videoStreamList.map((stream, index) => (

@@ -3,7 +3,7 @@ import { useLocation, useNavigate } from 'react-router';
 import { homeApi } from '../../../services/home-api';
 import { CourseWareStorage } from '../../../services/storage';
 import type { CoursewareRecord, Language } from '../../../stores/contract';
-import { PagePath } from '../../pages';
+import { pathByPage } from '../../pages';
 import { useHomeStore } from './context';
 import { tellEntryFailure } from './entry-failure';
 import { type HomeForm, launchOption, userUuidOf } from './launch-option';
@@ -39,7 +39,7 @@ export function useHomeForm() {
     homeApi.setRegion(form.region);
     const login = await homeApi.login(userUuidOf(form));
     store.setLaunchConfig(launchOption({ ...form, role, scenario }, login, courseware));
-    await navigate(PagePath.launch, { state: form });
+    await navigate(pathByPage.launch, { state: form });
   };
   /** A double click enters once. */
   const enter = async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { PagePath } from '../../pages';
+import { pathByPage } from '../../pages';
 import { useHomeStore } from '../home/context';
 import type { StoredLaunch } from '../home/home-store';
 import { tellEntryFailure } from '../home/entry-failure';
@@ -12,7 +12,7 @@ export function LaunchPage() {
   const navigate = useNavigate();
   const form: unknown = useLocation().state;
   const box = useRef<HTMLDivElement>(null);
-  const goHome = () => void navigate(PagePath.test_home);
+  const goHome = () => void navigate(pathByPage.test_home);
   const open = useEffectEvent(() => {
     if (!Object.keys(store.launchOption).length) return goHome();
     return openClass(box.current!, store.launchOption as StoredLaunch, {
@@ -22,7 +22,7 @@ export function LaunchPage() {
       },
       onFailure(error) {
         tellEntryFailure(error);
-        void navigate(PagePath.test_home, { replace: true, state: form });
+        void navigate(pathByPage.test_home, { replace: true, state: form });
       },
     });
   });

@@ -25,7 +25,7 @@ export const PretestPage = observer(function PretestPage() {
   const finish = async () => {
     pretest.stopPretestCamera();
     pretest.stopPretestMicrophone();
-    await navigate(params.roomPath || PagePath['1v1']);
+    await navigate(params.roomPath || PagePath.OneToOnePath);
   };
   const { cameraList, cameraId, microphoneList, microphoneId, speakerList, microphoneLevel } = pretest;
   const { isMirror, setMirror, cameraError, microphoneError, pretestCameraRenderer } = pretest;
