@@ -26,12 +26,12 @@ async function installBrowser() {
   }
 }
 
-/** One lesson has a member in Firefox; all others do without it. */
+/** One lesson and one download run in Firefox; all other tests do without it. */
 async function installFirefox() {
   const { firefoxPath } = await import('../tools/firefox.js');
   if (!firefoxPath() && canInstall()) await install(['firefox-esr']);
   if (!firefoxPath())
-    console.log('No Firefox: its lesson is skipped. Install it, or set FIREFOX to its path.');
+    console.log('No Firefox: its tests are skipped. Install it, or set FIREFOX to its path.');
 }
 
 /** The test of the cloud proxy needs a real TURN server, and is skipped without one. */

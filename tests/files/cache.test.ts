@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
 import { unzipSync, zipSync } from 'fflate';
-import type { Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { film, makeDeck, picture, text } from '../../local-services/files/testing/deck';
 import { smallMp4, smallPng } from '../../local-services/files/testing/media';
@@ -11,6 +11,8 @@ import { CORS } from '../../local-services/http';
 import { listen, type Listener } from '../../local-services/listen';
 import type { Running } from '../../local-services/main';
 import { startServices } from '../../local-services/testing/services';
+import { firefoxPath } from '../../tools/firefox.js';
+import { launchFirefox } from '../support/firefox';
 import { usePage, usePeople } from '../support/use';
 import { bringWorker, comeAgain, filesPage, writeFilesPage } from './files-page';
 
@@ -223,6 +225,41 @@ it('keeps single files as they are asked for, and frees all of a task, and no ot
   expect([await has(page), await has(page, longer), await megabytes()]).toEqual([false, true, 1 / 1024]);
   await page.evaluate(() => files.cache.clearAllCache());
   expect(await stored(page)).toEqual([]);
+});
+
+describe.skipIf(!firefoxPath())('in Firefox', () => {
+  /** Ms. It starts with a new profile, and the machine may be busy with other tests. */
+  const PATIENCE = 120_000;
+  let browser: Browser;
+  beforeAll(async () => void (browser = await launchFirefox()), PATIENCE);
+  afterAll(() => browser.close());
+
+  const workerIsWoken = (page: Page) =>
+    page.evaluate(
+      () =>
+        new Promise<void>((resolve) => (navigator.serviceWorker.controller!.postMessage = () => resolve())),
+    );
+
+  it(
+    'keeps the worker awake during a slow download, and stores a large package without an error',
+    async () => {
+      const { page } = await people.open(services.address, { browser });
+      await comeAgain(page);
+      // More than the browser takes from the worker in one go.
+      const size = 4_000_000;
+      const zip = zipSync({ 'large/a.png': new Uint8Array(size) }, { level: 0 });
+      const woken = workerIsWoken(page);
+      fault = (request, response) => {
+        if (request.url?.endsWith('.zip')) void woken.then(() => sending(zip)(request, response));
+        else services.conversions.cdn(request, response);
+      };
+      expect((await download(page, 'large')).at(-1)).toBe(100);
+
+      fault = stopped;
+      expect(await ask(page, `${folder()}large/a.png`)).toMatchObject({ status: 200, size });
+    },
+    PATIENCE,
+  );
 });
 
 describe("on a host's site", () => {

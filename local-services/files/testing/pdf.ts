@@ -30,9 +30,11 @@ export function makePdf(sources: (string | PdfPage)[]): Uint8Array {
     '<</Type/Catalog/Pages 2 0 R>>',
     `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, i) => `${3 + 2 * i} 0 R`).join(' ')}]>>`,
     ...pages.flatMap((page, i) => [
-      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${(page.size ?? [720, 405]).join(' ')}]/Resources<<${FONTS}>>/Contents ${4 + 2 * i} 0 R>>`,
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${(page.size ?? [720, 405]).join(' ')}]/Resources ${3 + 2 * pages.length} 0 R/Contents ${4 + 2 * i} 0 R>>`,
       `<</Length ${drawing(page).length}>>\nstream\n${drawing(page)}\nendstream`,
     ]),
+    // One for all pages, as office programs write it.
+    `<<${FONTS}>>`,
   ];
   let file = '%PDF-1.4\n';
   let index = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`;

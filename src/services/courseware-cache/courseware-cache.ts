@@ -203,10 +203,10 @@ export class CoursewareCache {
     const response = await fetch(url, { signal: controller.signal, cache: 'no-store' });
     if (response.status !== 200)
       throw new Error(`download task ${JSON.stringify(taskUuid)} failed with status ${response.status}`);
-    // The worker answers when it has stored the package. Until it serves the page, the page does it.
-    if (await this.hasTaskUUID(taskUuid)) return response.body?.cancel();
+    // Read even when it isn't needed: Firefox reports a worker's answer that is broken off as an error.
     const archive = await readBody(response, (share) => download.advance(Math.round(share * 100)));
-    await this.unpack(archive, new URL(url).href);
+    // The worker answers when it has stored the package. Until it serves the page, the page does it.
+    if (!(await this.hasTaskUUID(taskUuid))) await this.unpack(archive, new URL(url).href);
   }
 
   private async deleteFiles(isMeant: (key: Request) => boolean): Promise<void> {

@@ -6,6 +6,12 @@ export type OnProgress = (progress: number, controller: AbortController) => void
 /** The last byte has come, but the package isn't unpacked yet. */
 const ALL_RECEIVED = 99;
 
+/** Ms. Firefox ends a worker a minute after its last event, also in the middle of a download. */
+const KEEP_AWAKE_MS = 5000;
+
+/** Any message will do, and this one is ignored. */
+const keepWorkerAwake = () => navigator.serviceWorker?.controller?.postMessage({ type: 'KEEP_AWAKE' });
+
 /** One package on its way, and those who wait for it. */
 export class Download {
   readonly controller = new AbortController();
@@ -39,10 +45,12 @@ export class Download {
     channel.onmessage = ({ data }: MessageEvent<ProgressMessage>) => {
       if (data.url === new URL(this.url).href) this.advance(data.progress);
     };
+    const waking = setInterval(keepWorkerAwake, KEEP_AWAKE_MS);
     try {
       await this.work();
       this.report(100);
     } finally {
+      clearInterval(waking);
       channel.close();
     }
   }

@@ -23,7 +23,8 @@ export class Pdf {
 
   private constructor(
     private readonly library: Library,
-    private readonly handle: number,
+    private handle: number,
+    private readonly load: () => number,
   ) {
     this.pageCount = library.c.FPDF_GetPageCount(handle);
   }
@@ -36,8 +37,9 @@ export class Pdf {
     const descriptor = openSync(file, 'r');
     readSync(descriptor, library.memory, at, size, 0);
     closeSync(descriptor);
-    const handle = library.c.FPDF_LoadMemDocument(at, size, 0);
-    if (handle) return new Pdf(library, handle);
+    const load = () => library.c.FPDF_LoadMemDocument(at, size, 0);
+    const handle = load();
+    if (handle) return new Pdf(library, handle, load);
     throw new Unconvertible(
       library.c.FPDF_GetLastError() === NEEDS_PASSWORD ? REASONS.password : REASONS.damaged,
     );
@@ -46,6 +48,7 @@ export class Pdf {
   /** `zoomFor` is told the page's size in CSS pixels, and says how many pixels each of them gets. */
   draw(index: number, zoomFor: (size: Size) => number, transparent = false): { size: Size; picture: Canvas } {
     const { c } = this.library;
+    if (this.library.lacksFont) this.forgetFonts();
     const page = c.FPDF_LoadPage(this.handle, index);
     if (!page) throw new Unconvertible(REASONS.damaged);
     try {
@@ -63,6 +66,13 @@ export class Pdf {
     } finally {
       c.FPDF_ClosePage(page);
     }
+  }
+
+  /** An open document asks for each font once: a second page that needs a missing one would pass unnoticed. */
+  private forgetFonts(): void {
+    this.library.c.FPDF_CloseDocument(this.handle);
+    this.library.lacksFont = false;
+    this.handle = this.load();
   }
 
   /** An office program begins each page with a white rectangle as large as it. */

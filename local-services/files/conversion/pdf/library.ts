@@ -10,7 +10,7 @@ type Call =
   | 'malloc'
   | 'free'
   | `FPDF_${'InitLibrary' | 'GetLastError' | 'GetDefaultSystemFontInfo' | 'SetSystemFontInfo'}`
-  | `FPDF_${'LoadMemDocument' | 'GetPageCount' | 'LoadPage' | 'ClosePage' | 'RenderPageBitmap'}`
+  | `FPDF_${'LoadMemDocument' | 'CloseDocument' | 'GetPageCount' | 'LoadPage' | 'ClosePage' | 'RenderPageBitmap'}`
   | `FPDF_GetPage${'Width' | 'Height'}`
   | 'FPDF_PageToDevice'
   | 'FPDFPage_GetObject'

@@ -52,10 +52,12 @@ test("Chinese text without its font is drawn in one of the machine's", async ({ 
   expect(inkOn(pdf, 1)).toBeGreaterThan(3 * inkOn(pdf, 0));
 });
 
-test('on a machine without such a font that page is refused, not left blank', async () => {
-  const pdf = await open(makePdf(['Latin needs none', '你']), []);
-  expect(inkOn(pdf, 0)).toBeGreaterThan(0);
-  expect(() => inkOn(pdf, 1)).toThrow(REASONS.noFont(2));
+test('on a machine without such a font each page that needs it is refused, and no other', async () => {
+  const pdf = await open(makePdf(['Latin needs none', '你', 'Nor does this', '好']), []);
+  for (const index of [0, 2]) {
+    expect(inkOn(pdf, index)).toBeGreaterThan(0);
+    expect(() => inkOn(pdf, index + 1)).toThrow(REASONS.noFont(index + 2));
+  }
 });
 
 test('a letter that the stand-in for its font lacks is still drawn', async () => {
