@@ -6,7 +6,7 @@ import { EduLogger } from '../../session-core';
 import type { Room } from '../../whiteboard/contract/displayer';
 import type { SceneDefinition } from '../../whiteboard/contract/records';
 import type { ConvertedFile, CoursewareRecord } from '../../wire/resources';
-import type { AppStore } from '../contract';
+import type { AppStore } from '../root/app-store';
 import { CoursewareDownloads, type DownloadItem } from './downloads';
 import { getResourcePath, isBoardKey, OWN_PAGES } from './resource-path';
 import {

@@ -1,6 +1,13 @@
 import type { JoinRoomOptions } from '../../whiteboard/contract/displayer';
 import type { Color } from '../../whiteboard/contract/records';
 
+/** What the check-in says of the room's board. */
+export interface BoardAccess {
+  boardId: string;
+  boardToken: string;
+  boardRegion: string;
+}
+
 /** Everybody joins able to write; those without permission give it back when the join is complete. */
 export const JOINING = {
   isWritable: true,

@@ -3,7 +3,7 @@ import { BizLogger } from '../../services/biz-logger';
 import { EduRoleTypeEnum } from '../../session-core';
 import { AnimationMode, ViewMode } from '../../whiteboard/contract/enums';
 import type { GlobalState, SceneStateRecord, Size } from '../../whiteboard/contract/records';
-import type { AppStore } from '../contract';
+import type { AppStore } from '../root/app-store';
 import { BoardState } from './board-state';
 import { KeptView } from './kept-view';
 import { getResourcePath } from './resource-path';
@@ -116,6 +116,7 @@ export abstract class BoardPages extends BoardState {
     this.scale = room.state.zoomScale;
   }
 
+  /** "out" zooms out, anything else in. */
   setZoomScale(direction: string): void {
     this.updateScale(this.moveRuleIndex(direction === 'out' ? -1 : 1, this.scale));
   }
@@ -127,7 +128,10 @@ export abstract class BoardPages extends BoardState {
     this.scale = room.state.zoomScale;
   }
 
-  /** The teacher's choice is everybody's; others choose for themselves until the teacher does. */
+  /**
+   * "fullscreen" or "fullscreenExit". The teacher's choice is everybody's; others choose for themselves until
+   * the teacher does.
+   */
   zoomBoard(mode: string): void {
     if (this.userRole === EduRoleTypeEnum.teacher) this.setFullScreen(mode === 'fullscreen');
     if (mode === 'fullscreen') this.isFullScreen = true;

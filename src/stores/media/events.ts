@@ -5,6 +5,7 @@ import { LocalVideoStreamState } from '../../services/enums';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { MediaServiceEvents, TrackEnded } from '../../session-core/media/contract';
 import { syncDevicesInTurn } from '../room/local-streams';
+import type { RoomInfo } from '../root/params';
 import { debounced } from './debounced';
 import { followEngineFailures } from './engine-failures';
 import type { MediaStore } from './index';
@@ -150,7 +151,7 @@ function reportCamera(store: MediaStore): void {
   });
 }
 
-function sendCameraState({ roomUuid, userUuid }: MediaStore['appStore']['roomInfo'], state: 0 | 1): void {
+function sendCameraState({ roomUuid, userUuid }: RoomInfo, state: 0 | 1): void {
   if (!roomUuid || !userUuid) return;
   eduSDKApi
     .reportCameraState({ roomUuid, userUuid, state })

@@ -5,8 +5,9 @@ import { DeviceDefault } from '../../services/enums';
 import { globalStorage, readDeviceLabel } from '../../services/storage';
 import { GenericErrorWrapper } from '../../session-core';
 import type { MediaDevice, MediaService } from '../../session-core/media/contract';
-import type { DeviceRecord } from '../contract';
-import type { MediaOwner } from '../scene/owner';
+import type { AppStore } from '../root/app-store';
+
+export type DeviceRecord = Pick<MediaDevice, 'deviceId' | 'label'>;
 
 const STORAGE_KEY = 'mediaDevice';
 
@@ -47,7 +48,7 @@ export abstract class DeviceLists {
   readonly speakerList: DeviceRecord[] = [BROWSER_SPEAKER];
   readonly speakerId = BROWSER_SPEAKER.deviceId;
 
-  constructor(readonly appStore: MediaOwner) {
+  constructor(readonly appStore: AppStore) {
     console.log('[ID] pretestStore ### ', this.id);
     makeObservable(this, {
       cameraLabel: observable,

@@ -10,9 +10,10 @@ import type {
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import { AsyncMutex } from '../async-mutex';
-import type { RoomInfo, ShareWindowItem } from '../contract';
 import { IntervalHost } from '../interval-host';
-import type { MediaOwner } from './owner';
+import type { AppStore } from '../root/app-store';
+import type { RoomInfo } from '../root/params';
+import type { ShareWindowItem } from './native-sharing';
 
 /** Small enough for a class of tiles. */
 const CAMERA_ENCODING: EncoderConfig = { width: 320, height: 240, frameRate: 15 };
@@ -26,7 +27,10 @@ const NOT_BUSY = {
   loadingStudentMicrophone: false,
 };
 
-/** Who is in the class and what they send, as the service says it, and the own devices. */
+/**
+ * Who is in the class and what they send, as the service says it, and the own devices. The room store
+ * writes what the service knows; the tiles read it.
+ */
 export abstract class SceneState extends IntervalHost {
   userList: EduUser[] = [];
   _streamList: EduStream[] = [];
@@ -35,13 +39,16 @@ export abstract class SceneState extends IntervalHost {
   _cameraRenderer?: LocalRenderer = undefined;
   _microphoneTrack?: MediaService['microphoneTrack'] = undefined;
   _screenVideoRenderer?: LocalRenderer = undefined;
+  /** Somebody shares a screen; for a teacher, the teacher does. */
   sharing = false;
   customScreenShareWindowVisible = false;
   customScreenShareItems: ShareWindowItem[] = [];
   classState: ClassState = ClassState.beforeStart;
   recordState = false;
   recording = false;
+  /** Whether students may chat. */
   canChatting = true;
+  /** True while the local user is in the media channel. */
   joiningRTC = false;
   /** What is being done to somebody's devices; their tiles show it. */
   openingTeacherCamera = false;
@@ -52,10 +59,12 @@ export abstract class SceneState extends IntervalHost {
   loadingStudentMicrophone = false;
 
   _roomManager?: EduClassroomManager;
+  /** Each device follows the room's changes one at a time. None waits for the other. */
   readonly mutex = { camera: new AsyncMutex(), microphone: new AsyncMutex() };
+  /** In ms. */
   startTime = 0;
 
-  constructor(readonly appStore: MediaOwner) {
+  constructor(readonly appStore: AppStore) {
     super();
     makeObservable(this, {
       userList: observableRef,
@@ -105,6 +114,7 @@ export abstract class SceneState extends IntervalHost {
     return CAMERA_ENCODING;
   }
 
+  /** Without screens. */
   get streamList(): EduStream[] {
     return this._streamList.filter(({ videoSourceType }) => videoSourceType !== EduVideoSourceType.screen);
   }

@@ -1,17 +1,17 @@
-import type { HandsUpState } from '../../stores/contract/records';
 import { Card } from '../base/Card';
 import { IconButton } from '../base/IconButton';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
+import type { HandState } from './hands-up-props';
 
 export interface HandsUpSenderProps {
-  state?: HandsUpState | '';
+  state?: HandState | '';
   onClick?: () => unknown;
   className?: string;
 }
 
-const COLORS: Record<HandsUpState, string> = {
+const COLORS: Record<HandState, string> = {
   default: 'var(--icon-idle)',
   actived: 'var(--accent)',
   forbidden: 'var(--icon-muted)',
