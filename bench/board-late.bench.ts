@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
+import type { AppStore } from '../src/stores/root/app-store';
 import { enter } from '../tests/class/entering';
 import { closeBrowser, openPerson } from '../tests/support/browser';
 import { startServices } from '../tests/support/services';
-import type { AppStore } from '../src/stores/contract';
 import { roundedPoint } from '../src/whiteboard/sync/room/pencil/stroke';
 import { makeStrokes, type Stroke } from './board-display/strokes';
 import type { Row } from './row';

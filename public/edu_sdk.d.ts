@@ -47,6 +47,7 @@ export interface Picture {
   src: string;
   width: number;
   height: number;
+  previewURL?: string;
 }
 
 /** One file of the cloud disk. */
@@ -68,7 +69,7 @@ export interface CoursewareRecord {
     convertedPercentage: number;
     convertedFileList: { name?: string; ppt?: Picture }[];
   };
-  scenes?: { name?: string; ppt?: Picture & { previewURL?: string } }[];
+  scenes?: { name?: string; ppt?: Picture }[];
   convert?: boolean;
 }
 

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { EduManager } from '../session-core';
-import { CoreContextProvider } from '../stores';
-import type { AppController, AppStoreParams } from '../stores/contract';
+import { type AppStoreParams, CoreContextProvider, type Launcher } from '../stores';
 import { LaunchRoot } from './LaunchRoot';
 
 /** The desktop needs a little more than a page does. */
@@ -9,11 +8,7 @@ import { LaunchRoot } from './LaunchRoot';
 export const prepareDesktop = (): Promise<void> => EduManager.useDesktopEngine();
 
 /** Everything that a class needs. Loaded when one is launched. */
-export const classroomTree = (
-  params: AppStoreParams,
-  dom: HTMLElement,
-  controller: AppController,
-): ReactNode => (
+export const classroomTree = (params: AppStoreParams, dom: HTMLElement, controller: Launcher): ReactNode => (
   <CoreContextProvider {...{ params, dom, controller }}>
     <LaunchRoot />
   </CoreContextProvider>

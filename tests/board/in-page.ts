@@ -1,6 +1,6 @@
-import type { AppStore } from '../../src/stores/contract';
 import { BoardStore } from '../../src/stores/board';
 import type { EduRoleTypeEnum } from '../../src/session-core';
+import type { AppStore } from '../../src/stores/root/app-store';
 
 /** Who joins which board. */
 export interface Visitor {

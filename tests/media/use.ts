@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
-import type { StreamInfo, ToastEvents } from '../../src/stores/contract';
+import type { StreamInfo } from '../../src/stores/scene/stream-info';
+import type { ToastEvents } from '../../src/stores/ui/events';
 import { Role } from '../../src/wire/rest';
 import type { Person } from '../support/browser';
 import { usePage } from '../support/use';

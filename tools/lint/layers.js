@@ -3,7 +3,8 @@ import path from 'node:path';
 /**
  * Who may import whom. Lower layers first; a file may import its own layer and anything below it.
  * Layers that stand in one inner list are neighbours: they don't know each other.
- * Type-only imports are free, they leave nothing behind at run time.
+ * This holds for types too: a layer that needs something of a higher one says so in an interface of its own.
+ * Only inside a library may a type come from further up.
  */
 const LAYERS = [
   ['src/wire'],
@@ -52,7 +53,7 @@ function innerRank(layer, file) {
   return rank < 0 ? order.length : rank;
 }
 
-function complaint(from, to) {
+function complaint(from, to, typeOnly) {
   const a = placeOf(from);
   const b = placeOf(to);
   if (!a || !b) return null;
@@ -60,7 +61,7 @@ function complaint(from, to) {
     if (b.rank < a.rank && !PROGRAMS.includes(b.layer)) return null;
     return `${a.layer} must not import ${b.layer}: layers import downwards only (tools/lint/layers.js)`;
   }
-  if (!INNER[a.layer] || innerRank(a.layer, to) <= innerRank(a.layer, from)) return null;
+  if (typeOnly || !INNER[a.layer] || innerRank(a.layer, to) <= innerRank(a.layer, from)) return null;
   return `${from} stands below ${to}: inside ${a.layer} the order is ${INNER[a.layer].join(', ')}`;
 }
 
@@ -78,8 +79,8 @@ const downwards = {
     if (/\.test\.tsx?$|\/testing\//.test(from)) return {};
     const check = (node) => {
       const source = node.source?.value;
-      if (typeof source !== 'string' || !source.startsWith('.') || isTypeOnly(node)) return;
-      const message = complaint(from, path.posix.join(path.posix.dirname(from), source));
+      if (typeof source !== 'string' || !source.startsWith('.')) return;
+      const message = complaint(from, path.posix.join(path.posix.dirname(from), source), isTypeOnly(node));
       if (message) context.report({ node, message });
     };
     return {

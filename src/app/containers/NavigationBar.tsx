@@ -1,7 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import { EduRoleTypeEnum } from '../../session-core/enums';
-import { useGlobalContext, useMediaContext, useRecordingContext, useRoomContext } from '../../stores';
-import type { LiveClassStatus } from '../../stores/contract';
+import {
+  type LiveClassStatus,
+  useGlobalContext,
+  useMediaContext,
+  useRecordingContext,
+  useRoomContext,
+} from '../../stores';
 import { BizHeader, type BizHeaderProps, transI18n } from '../../ui-kit';
 import { ExitDialog } from '../dialogs/ExitDialog';
 import { RecordDialog } from '../dialogs/RecordDialog';

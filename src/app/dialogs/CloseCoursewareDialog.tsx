@@ -1,5 +1,4 @@
-import { useBoardContext, useGlobalContext } from '../../stores';
-import type { DialogIdentity } from '../../stores/contract';
+import { type DialogIdentity, useBoardContext, useGlobalContext } from '../../stores';
 import { Modal, transI18n } from '../../ui-kit';
 import { cancelButton, confirmButton } from './buttons';
 

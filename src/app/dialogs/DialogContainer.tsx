@@ -2,15 +2,14 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { skip } from 'rxjs';
 import { redact } from '../../base/redact';
-import { useGlobalContext } from '../../stores';
-import type { DialogEntry, DialogEvent, GlobalContext } from '../../stores/contract';
+import { type AddDialog, type DialogEntry, type DialogEvent, useGlobalContext } from '../../stores';
 import { ModalMask } from '../../ui-kit';
 import { GenericErrorDialog } from './GenericErrorDialog';
 import { KickedEndDialog, KickEndDialog, RoomEndDialog } from './QuitDialogs';
 import { ScreenShareDialog } from './ScreenShareDialog';
 
 /** The dialogs that the stores ask for by name. */
-function openFor({ eventName, props }: DialogEvent, addDialog: GlobalContext['addDialog']): void {
+function openFor({ eventName, props }: DialogEvent, addDialog: AddDialog): void {
   if (eventName === 'screen-share') addDialog(ScreenShareDialog);
   if (eventName === 'kicked-end') addDialog(KickedEndDialog);
   if (eventName === 'room-end-notice') addDialog(RoomEndDialog);

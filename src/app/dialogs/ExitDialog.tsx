@@ -1,5 +1,4 @@
-import { useRoomContext } from '../../stores';
-import type { DialogIdentity } from '../../stores/contract';
+import { type DialogIdentity, useRoomContext } from '../../stores';
 import { Modal, transI18n } from '../../ui-kit';
 import { cancelButton, confirmButton } from './buttons';
 import { useLeaving } from './useLeaving';

@@ -1,5 +1,5 @@
 import type { GenericError } from '../../session-core';
-import type { DialogIdentity } from '../../stores/contract';
+import type { DialogIdentity } from '../../stores';
 import { Modal } from '../../ui-kit';
 import { confirmButton } from './buttons';
 import { getErrorText, getErrorTitle } from './error-text';

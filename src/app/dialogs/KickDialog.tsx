@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { useRoomContext } from '../../stores';
-import type { DialogIdentity } from '../../stores/contract';
+import { type DialogIdentity, useRoomContext } from '../../stores';
 import { Modal, transI18n } from '../../ui-kit';
 import { cancelButton, confirmButton } from './buttons';
 

@@ -1,4 +1,4 @@
-import type { DialogIdentity } from '../../stores/contract';
+import type { DialogIdentity } from '../../stores';
 import { Modal, transI18n } from '../../ui-kit';
 import { confirmButton } from './buttons';
 import { useLeaving } from './useLeaving';

@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { GenericErrorWrapper } from '../../session-core';
-import { useGlobalContext, useRecordingContext } from '../../stores';
-import type { DialogIdentity } from '../../stores/contract';
+import { type DialogIdentity, useGlobalContext, useRecordingContext } from '../../stores';
 import { Modal, transI18n } from '../../ui-kit';
 import { cancelButton, confirmButton } from './buttons';
 import { getErrorText } from './error-text';

@@ -1,12 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import {
+  type DialogIdentity,
   useBoardContext,
   useChatContext,
   useGlobalContext,
   useRoomContext,
   useUserListContext,
 } from '../../stores';
-import type { DialogIdentity } from '../../stores/contract';
 import { Roster, type RosterAction } from '../../ui-kit';
 import { logFailure } from '../log-failure';
 import { KickDialog } from './KickDialog';

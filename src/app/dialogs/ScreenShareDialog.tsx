@@ -1,7 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { useRoomContext, useScreenShareContext } from '../../stores';
-import type { DialogIdentity, ShareWindowItem } from '../../stores/contract';
+import {
+  type DialogIdentity,
+  type ShareWindowItem,
+  useRoomContext,
+  useScreenShareContext,
+} from '../../stores';
 import { Modal, ScreenShare, transI18n } from '../../ui-kit';
 import { cancelButton, confirmButton } from './buttons';
 

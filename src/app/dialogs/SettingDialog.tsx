@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import { useMediaContext } from '../../stores';
-import type { DeviceRecord, DialogIdentity } from '../../stores/contract';
+import { type DeviceRecord, type DialogIdentity, useMediaContext } from '../../stores';
 import { Modal, Setting, transI18n } from '../../ui-kit';
 import { logFailure } from '../log-failure';
 import { confirmButton } from './buttons';

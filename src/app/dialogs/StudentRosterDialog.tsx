@@ -1,13 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import {
+  type DialogIdentity,
   useChatContext,
   useGlobalContext,
   useRoomContext,
   useStreamListContext,
   useUserListContext,
 } from '../../stores';
-import type { DialogIdentity } from '../../stores/contract';
 import { type RosterAction, StudentRoster, transI18n } from '../../ui-kit';
 import { logFailure } from '../log-failure';
 import { KickDialog } from './KickDialog';

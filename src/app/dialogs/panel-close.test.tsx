@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { CoreContext } from '../../stores';
 import { Member } from '../../stores/testing/member';
-import type { BoardContext } from '../../stores/contract';
+import type { Room } from '../../whiteboard/types';
 import { Role } from '../../wire/rest';
 import { usePanelClose } from './usePanelClose';
 
@@ -13,7 +13,7 @@ test.each([
   const { store } = Member.offline('tom', { role });
   const { boardStore } = store;
   const room = { state: { memberState: { currentApplianceName: 'laserPointer' } } };
-  vi.spyOn(boardStore, 'room', 'get').mockReturnValue(room as BoardContext['room']);
+  vi.spyOn(boardStore, 'room', 'get').mockReturnValue(room as Room);
   const { result } = renderHook(() => usePanelClose('list'), {
     wrapper: ({ children }) => <CoreContext value={store}>{children}</CoreContext>,
   });

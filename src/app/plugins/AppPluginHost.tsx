@@ -3,8 +3,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import Draggable from 'react-draggable';
 import { redact } from '../../base/redact';
 import { eduSDKApi } from '../../services/edu-sdk-api';
-import { useAppPluginContext } from '../../stores';
-import type { AppPlugin, AppPluginHandlers } from '../../stores/contract';
+import { type AppPlugin, type AppPluginHandlers, useAppPluginContext } from '../../stores';
 import { CLASSROOM, Modal } from '../../ui-kit';
 import { pluginDependencies as dependencies } from './plugin-dependencies';
 

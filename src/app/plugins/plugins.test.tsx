@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { AppPlugin } from '../../stores/contract';
 // The layer loads it on demand, which takes long the first time.
 import './AppPluginHost';
+import type { AppPlugin } from '../../stores';
 import { AppPluginLayer } from './AppPluginLayer';
 
 vi.mock('../../whiteboard', () => ({

@@ -2,8 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { skip } from 'rxjs';
 import { redact } from '../../base/redact';
-import { useGlobalContext } from '../../stores';
-import type { ToastEntry } from '../../stores/contract';
+import { type ToastEntry, useGlobalContext } from '../../stores';
 import { Toast, transI18n } from '../../ui-kit';
 import { toastEventTable } from './toast-event-table';
 

@@ -1,4 +1,4 @@
-import type { ToastEvents, ToastType } from '../../stores/contract';
+import type { ToastEvents, ToastType } from '../../stores';
 import { DurationFormat, formatDuration } from '../format-duration';
 
 /** Events whose own text says everything: what went wrong, and other news. */

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { redact } from '../../base/redact';
 import { OrvanaEduEvent } from '../../services/enums';
-import type { AppController as PublicAppController } from '../../stores/contract';
+import type { Launcher } from '../../stores';
 
 export const AppControllerState = {
   Created: 'created',
@@ -44,7 +44,7 @@ function mount(tree: ReactNode, dom: HTMLElement, onBreakdown: (error: unknown) 
 }
 
 /** Owns the one classroom of the page: created -> initialized <-> destroyed. */
-export class AppController implements PublicAppController {
+export class AppController implements Launcher {
   readonly room = new ClassroomHandle(this);
   dom?: HTMLElement;
   callback?: Listener;

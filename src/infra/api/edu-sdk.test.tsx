@@ -2,9 +2,9 @@ import { screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BizLogger } from '../../services/biz-logger';
-import type { LaunchOption } from '../../stores/contract';
 import { controllerRegistry } from './controller';
 import { OrvanaEduSDK } from './edu-sdk';
+import type { LaunchOption } from './launch-option';
 
 const classroom = vi.hoisted(() => ({ Page: () => null as unknown as React.ReactNode }));
 vi.mock('../../app/classroom', () => ({ classroomTree: () => <classroom.Page /> }));

@@ -3,9 +3,9 @@ import { eduSDKApi } from '../../services/edu-sdk-api';
 import { globalConfigs } from '../../services/global-configs';
 import { runtimePlatform } from '../../services/runtime';
 import { GenericError, GenericErrorWrapper } from '../../session-core/errors';
-import type { CoursewareRecord, LaunchOption } from '../../stores/contract';
+import type { CoursewareRecord } from '../../wire/resources';
 import { type ClassroomHandle, controllerRegistry } from './controller';
-import { isEmpty, LaunchParameterError, validateLaunchOption } from './launch-option';
+import { isEmpty, type LaunchOption, LaunchParameterError, validateLaunchOption } from './launch-option';
 import { storeParams } from './store-params';
 
 export interface EduSDKConfig {

@@ -1,5 +1,5 @@
 // It declares the global: so the compiler holds what host pages are told against what they get.
-import type {} from '../../../public/edu_sdk';
+import type {} from './published-types';
 import { offerGlobals } from '../../base/offer-globals';
 import '../../services/runtime';
 import '../../ui-kit/i18n/language';

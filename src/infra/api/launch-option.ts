@@ -1,4 +1,35 @@
-import type { LaunchOption } from '../../stores/contract';
+import type { OrvanaEduEvent } from '../../services/enums';
+import type { EduRoleTypeEnum } from '../../session-core';
+import type { AppPlugin, Language, MediaOptions } from '../../stores';
+import type { CoursewareRecord } from '../../wire/resources';
+
+/** What a host page says when it starts a classroom. */
+export interface LaunchOption {
+  userUuid: string;
+  userName: string;
+  roomUuid: string;
+  roomName: string;
+  roleType: EduRoleTypeEnum;
+  /** 0 one-to-one, 2 big class, 4 small class. */
+  roomType: number;
+  /** Shows the device test before the room. */
+  pretest: boolean;
+  language: Language;
+  listener: (event: OrvanaEduEvent) => void;
+  courseWareList: CoursewareRecord[];
+  personalCourseWareList?: CoursewareRecord[];
+  rtmToken?: string;
+  /** Ms since the epoch. */
+  startTime?: number;
+  /** In seconds. */
+  duration?: number;
+  /** "CN", "AP", "EU" or "NA". */
+  region?: string;
+  /** Page that a recording opens. */
+  recordUrl?: string;
+  extApps?: AppPlugin[];
+  mediaOptions?: MediaOptions;
+}
 
 /** Tells the host page which of its values can't be used. */
 export class LaunchParameterError extends Error {

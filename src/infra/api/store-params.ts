@@ -1,7 +1,8 @@
 import { PagePath, roomPathByType } from '../../app/pages';
 import { globalConfigs } from '../../services/global-configs';
-import type { AppConfig, AppStoreParams, LaunchOption, OssConfig } from '../../stores/contract';
+import type { AppConfig, AppStoreParams, OssConfig } from '../../stores';
 import type { ClientConfiguration } from '../../wire/rest';
+import type { LaunchOption } from './launch-option';
 
 function storageOf({ oss }: ClientConfiguration['pennet']): OssConfig {
   const { region, bucket, folder, accessKey, secretKey, endpoint } = oss;

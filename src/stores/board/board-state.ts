@@ -1,9 +1,9 @@
 import { action, computed, makeObservable, observable, observableRef } from 'mobx';
 import { EduRoleTypeEnum } from '../../session-core';
 import { RoomPhase, type GlobalState, type Room } from '../../whiteboard/types';
-import type { AppStore, BoardTool } from '../contract';
+import type { AppStore } from '../root/app-store';
 import type { BoardClient } from './board-client';
-import { toolsFor } from './tool-filter';
+import { type BoardTool, toolsFor } from './tool-filter';
 import { ZoomRuleController } from './zoom-rule';
 
 interface Rgb {
@@ -27,6 +27,7 @@ export abstract class BoardState extends ZoomRuleController {
   line: BoardLine = 'fine';
   /** The board may be shown. */
   ready = false;
+  /** Uuids of the students who may write. */
   grantUsers: string[] = [];
   _grantPermission = false;
   /** The service has agreed that this user writes; a permission comes a moment before that. */
@@ -41,6 +42,7 @@ export abstract class BoardState extends ZoomRuleController {
   strokeColor = BLACK;
   currentStrokeWidth = 0;
   activeMap: Record<string, boolean> = {};
+  /** From 1; 0 before the join. */
   currentPage = 0;
   totalPage = 0;
   activeFooterItem = '';
@@ -105,6 +107,7 @@ export abstract class BoardState extends ZoomRuleController {
     return this.appStore.roomType;
   }
 
+  /** The local user may write. */
   get hasPermission(): boolean {
     const { teacher, assistant } = EduRoleTypeEnum;
     return this.userRole === teacher || this.userRole === assistant || this._grantPermission;
@@ -118,6 +121,7 @@ export abstract class BoardState extends ZoomRuleController {
     return PENS.includes(this.selector);
   }
 
+  /** "#rrggbb". */
   get currentColor(): string {
     const { r, g, b } = this.strokeColor;
     return `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`;

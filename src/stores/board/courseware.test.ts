@@ -7,7 +7,7 @@ import { EduLogger } from '../../session-core';
 import { RoomPhase } from '../../whiteboard/types';
 import { finishedProgress, type CoursewareRecord } from '../../wire/resources';
 import { Role } from '../../wire/rest';
-import type { AppStoreParams } from '../contract';
+import type { AppStoreParams } from '../root/params';
 import { Member } from '../testing/member';
 import type { BoardStore } from './index';
 import type { FileRequest } from './upload';

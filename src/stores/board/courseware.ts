@@ -5,7 +5,7 @@ import { toMaterialItem, type MaterialAnswer, type MaterialItem } from '../../se
 import { EduLogger } from '../../session-core';
 import type { Room, SceneDefinition } from '../../whiteboard/types';
 import type { ConvertedFile, CoursewareRecord } from '../../wire/resources';
-import type { AppStore } from '../contract';
+import type { AppStore } from '../root/app-store';
 import { CoursewareDownloads, type DownloadItem } from './downloads';
 import { getResourcePath, isBoardKey, OWN_PAGES } from './resource-path';
 import {

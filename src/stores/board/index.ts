@@ -12,23 +12,32 @@ import {
   type JoinRoomOptions,
   type RoomStateRecord,
 } from '../../whiteboard/types';
-import type { AppStore, BoardAccess, BoardStore as PublicBoardStore } from '../contract';
+import type { AppStore } from '../root/app-store';
 import type { BoardClient } from './board-client';
 import { BoardCourseware } from './courseware';
 import { CursorTool } from './cursor-tool';
-import { FIRST_COLOR, JOINING, leftWhileJoining, withoutToken } from './join-options';
+import { type BoardAccess, FIRST_COLOR, JOINING, leftWhileJoining, withoutToken } from './join-options';
 
 const usersOf = ({ grantUsers }: GlobalState): string[] =>
   Array.isArray(grantUsers) ? (grantUsers as string[]) : [];
 
 /**
- * The classroom's whiteboard: who may write on it, whose view is shown, and its life from the check-in
- * to the end of the class. Tools, pages and courseware stand in the classes below.
+ * The classroom's whiteboard, from the check-in to the end of the class.
+ * It is one class cut into files; each link extends the one above it.
+ *
+ *     ZoomRuleController  zoom-rule.ts    the steps of the zoom buttons
+ *     BoardState          board-state.ts  what the screens read; holds the `BoardClient`
+ *     BoardPages          pages.ts        turning pages, zoom and full screen
+ *     BoardTools          tools.ts        what the toolbar does
+ *     BoardCourseware     courseware.ts   files and tabs; holds `CoursewareDownloads`, `CoursewareUpload`
+ *     BoardStore          here            join and leave, who may write, whose view is shown
+ *
+ * Its life:
  *
  *     init ─▶ online ─▶ ready ─▶ leave
  *               └─ the service ends the room: online is false, the picture stays
  */
-export class BoardStore extends BoardCourseware implements PublicBoardStore {
+export class BoardStore extends BoardCourseware {
   resizeObserver?: ResizeObserver = undefined;
   boardRegion = '';
   /** What the room was last asked for and hasn't answered yet. */
@@ -59,6 +68,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     );
   }
 
+  /** Rejects when the board can't be joined. */
   async init({ boardId, boardToken, boardRegion }: BoardAccess): Promise<void> {
     this.boardRegion = boardRegion;
     await this.join({ boardId, boardToken });
@@ -212,6 +222,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     return this.grantUsers.includes(userUuid);
   }
 
+  /** This and `revokeUserPermission` tell nobody. */
   async grantUserPermission(userUuid: string): Promise<void> {
     this.boardClient?.grantPermission(userUuid);
   }
@@ -220,6 +231,7 @@ export class BoardStore extends BoardCourseware implements PublicBoardStore {
     this.boardClient?.revokePermission(userUuid);
   }
 
+  /** This and `revokeBoardPermission` show a toast, also for a failure. */
   async grantBoardPermission(userUuid: string): Promise<void> {
     const { uiStore } = this.appStore;
     try {

@@ -1,5 +1,12 @@
 import type { Color, JoinRoomOptions } from '../../whiteboard/types';
 
+/** What the check-in says of the room's board. */
+export interface BoardAccess {
+  boardId: string;
+  boardToken: string;
+  boardRegion: string;
+}
+
 /** Everybody joins able to write; those without permission give it back when the join is complete. */
 export const JOINING = {
   isWritable: true,

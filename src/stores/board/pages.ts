@@ -8,7 +8,7 @@ import {
   type SceneStateRecord,
   type Size,
 } from '../../whiteboard/types';
-import type { AppStore } from '../contract';
+import type { AppStore } from '../root/app-store';
 import { BoardState } from './board-state';
 import { KeptView } from './kept-view';
 import { getResourcePath } from './resource-path';
@@ -121,6 +121,7 @@ export abstract class BoardPages extends BoardState {
     this.scale = room.state.zoomScale;
   }
 
+  /** "out" zooms out, anything else in. */
   setZoomScale(direction: string): void {
     this.updateScale(this.moveRuleIndex(direction === 'out' ? -1 : 1, this.scale));
   }
@@ -132,7 +133,10 @@ export abstract class BoardPages extends BoardState {
     this.scale = room.state.zoomScale;
   }
 
-  /** The teacher's choice is everybody's; others choose for themselves until the teacher does. */
+  /**
+   * "fullscreen" or "fullscreenExit". The teacher's choice is everybody's; others choose for themselves until
+   * the teacher does.
+   */
   zoomBoard(mode: string): void {
     if (this.userRole === EduRoleTypeEnum.teacher) this.setFullScreen(mode === 'fullscreen');
     if (mode === 'fullscreen') this.isFullScreen = true;

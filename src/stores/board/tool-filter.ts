@@ -1,5 +1,19 @@
+import type { ComponentType } from 'react';
 import { EduRoleTypeEnum, EduRoomType } from '../../session-core';
-import type { BoardTool } from '../contract';
+
+/** An entry of the toolbar as the screens bring it; the store only reads `value`. */
+export interface BoardTool {
+  value: string;
+  /** Key of its text. */
+  label: string;
+  icon?: string;
+  component?: ComponentType<{
+    isActive?: boolean;
+    hover?: boolean;
+    onClick?: (value: string) => void;
+  }>;
+  hover?: boolean;
+}
 
 interface Toolbar {
   /** Removed for everyone. */

@@ -1,9 +1,10 @@
 import { actionBound, makeObservable } from 'mobx';
 import { applianceToToolMap, toolToApplianceMap } from '../../services/board-tools';
 import { ApplianceNames, type MemberStateRecord } from '../../whiteboard/types';
-import type { AppStore, BoardTool } from '../contract';
+import type { AppStore } from '../root/app-store';
 import { OWN_PAGES } from './resource-path';
 import { BoardPages } from './pages';
+import type { BoardTool } from './tool-filter';
 
 /** Tools of the toolbar that stand for a tool of the board. */
 const DRAWING = ['pen', 'square', 'circle', 'line', 'selection', 'text', 'hand', 'eraser'];

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import type { AppController, AppStoreParams } from '../contract';
-import { AppStore } from '../root/app-store';
+import { AppStore, type Launcher } from '../root/app-store';
+import type { AppStoreParams } from '../root/params';
 import { CoreContext } from './core-context';
 
 declare global {
@@ -12,7 +12,7 @@ declare global {
 interface CoreContextProviderProps {
   params: AppStoreParams;
   dom?: HTMLElement;
-  controller?: AppController;
+  controller?: Launcher;
   children?: ReactNode;
 }
 

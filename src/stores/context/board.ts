@@ -1,6 +1,5 @@
 import { useCallback } from 'react';
 import { pick } from '../../base/pick';
-import type { BoardContext } from '../contract';
 import { useBoardStore, useSceneStore } from './core-context';
 
 const DRAWING = [
@@ -47,7 +46,7 @@ const COURSEWARE = [
 ] as const;
 
 /** The whiteboard and the cloud disk. */
-export function useBoardContext(): BoardContext {
+export function useBoardContext() {
   const board = useBoardStore();
   const mountToDOM = useCallback(
     (element: HTMLElement | null) => (element ? board.mount(element) : board.unmount()),
@@ -56,6 +55,7 @@ export function useBoardContext(): BoardContext {
   return {
     ...pick(board, ...DRAWING, ...COURSEWARE),
     ...pick(useSceneStore(), 'startOrStopSharing'),
+    /** A ref callback: an element mounts the board there, nothing takes it away. */
     mountToDOM,
     downloadList: board.downloadList.filter(({ taskUuid }) => taskUuid),
     openCloudResource: board.putSceneByResourceUuid,

@@ -1,26 +1,18 @@
 import { pick } from '../../base/pick';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { ClassState } from '../../services/enums';
-import type {
-  ChatContext,
-  HandsUpContext,
-  PrivateChatContext,
-  RecordingContext,
-  RoomContext,
-  RoomDiagnosisContext,
-  UserListContext,
-} from '../contract';
 import type { AppStore } from '../root/app-store';
 import { useAppStore, useRoomStore, useSceneStore, useSmallClassStore, useUIStore } from './core-context';
 
 /** What happens in the class: who is there, who speaks, who raises a hand. */
 
-export function useChatContext(): ChatContext {
+export function useChatContext() {
   const scene = useSceneStore();
   const room = useRoomStore();
   return {
     isHost: scene.sceneVideoConfig.isHost,
     messageList: room.chatMessageList,
+    /** The room is entered: what was said in it can be asked for. */
     hasHistory: room.stage === 'inside',
     ...pick(room, 'getHistoryChatMessage', 'sendMessage', 'addChatMessage', 'unreadMessageCount'),
     ...pick(scene, 'muteChat', 'unmuteChat', 'canChatting'),
@@ -28,13 +20,15 @@ export function useChatContext(): ChatContext {
   };
 }
 
+type Outage = 'reconnecting' | 'board_reconnecting' | 'board_ended';
+
 /** The gravest first: without messaging or media there is no class. */
-function outageOf({ roomStore, mediaStore, boardStore }: AppStore): RoomContext['outage'] {
+function outageOf({ roomStore, mediaStore, boardStore }: AppStore): Outage | undefined {
   if (roomStore.isReconnecting || mediaStore.isReconnecting) return 'reconnecting';
   return boardStore.line === 'fine' ? undefined : `board_${boardStore.line}`;
 }
 
-export function useRoomContext(): RoomContext {
+export function useRoomContext() {
   const scene = useSceneStore();
   const room = useRoomStore();
   return {
@@ -42,6 +36,7 @@ export function useRoomContext(): RoomContext {
     ...pick(scene, 'muteVideo', 'unmuteVideo', 'muteAudio', 'unmuteAudio'),
     isCourseStart: scene.classState !== ClassState.beforeStart,
     joinRoom: room.join,
+    /** Which line is away, if one is. */
     outage: outageOf(useAppStore()),
     ...pick(room, 'kickOutBan', 'kickOutOnce', 'liveClassStatus'),
     ...pick(useAppStore(), 'destroyRoom'),
@@ -51,11 +46,11 @@ export function useRoomContext(): RoomContext {
   };
 }
 
-export function useRoomDiagnosisContext(): RoomDiagnosisContext {
+export function useRoomDiagnosisContext() {
   return pick(useRoomStore(), 'navigationState');
 }
 
-export function useUserListContext(): UserListContext {
+export function useUserListContext() {
   const small = useSmallClassStore();
   return {
     localUserUuid: useAppStore().roomInfo.userUuid,
@@ -67,7 +62,7 @@ export function useUserListContext(): UserListContext {
   };
 }
 
-export function useHandsUpContext(): HandsUpContext {
+export function useHandsUpContext() {
   const small = useSmallClassStore();
   return {
     ...pick(small, 'teacherUuid', 'onlineUserCount', 'processUserCount', 'coVideoUsers'),
@@ -77,7 +72,8 @@ export function useHandsUpContext(): HandsUpContext {
   };
 }
 
-export function useRecordingContext(): RecordingContext {
+/** Both operations reject when the service refuses. */
+export function useRecordingContext() {
   const { params } = useAppStore();
   const { isRecording, roomUuid } = useSceneStore();
   return {
@@ -91,13 +87,13 @@ export function useRecordingContext(): RecordingContext {
   };
 }
 
-export function usePrivateChatContext(): PrivateChatContext {
+export function usePrivateChatContext() {
   const { roomUuid } = useRoomStore().roomInfo;
   return {
-    async onStartPrivateChat(userUuid) {
+    async onStartPrivateChat(userUuid: string) {
       await eduSDKApi.startPrivateChat(roomUuid, userUuid);
     },
-    async onStopPrivateChat(userUuid) {
+    async onStopPrivateChat(userUuid: string) {
       await eduSDKApi.stopPrivateChat(roomUuid, userUuid);
     },
     ...pick(useSmallClassStore(), 'hasPrivateConversation', 'inPrivateConversation'),

@@ -1,9 +1,5 @@
 import { createContext, useContext } from 'react';
-import type { BoardStore, MediaStore, PretestStore, SceneStore } from '../contract';
-import type { RoomStore } from '../room';
 import type { AppStore } from '../root/app-store';
-import type { SmallClassStore } from '../small-class';
-import type { UIStore } from '../ui';
 
 export const CoreContext = createContext<AppStore | undefined>(undefined);
 
@@ -13,10 +9,10 @@ export function useAppStore(): AppStore {
   return store;
 }
 
-export const useBoardStore = (): BoardStore => useAppStore().boardStore;
-export const useMediaStore = (): MediaStore => useAppStore().mediaStore;
-export const usePretestStore = (): PretestStore => useAppStore().pretestStore;
-export const useRoomStore = (): RoomStore => useAppStore().roomStore;
-export const useSceneStore = (): SceneStore => useAppStore().sceneStore;
-export const useSmallClassStore = (): SmallClassStore => useAppStore().roomStore.smallClassStore;
-export const useUIStore = (): UIStore => useAppStore().uiStore;
+export const useBoardStore = () => useAppStore().boardStore;
+export const useMediaStore = () => useAppStore().mediaStore;
+export const usePretestStore = () => useAppStore().pretestStore;
+export const useRoomStore = () => useAppStore().roomStore;
+export const useSceneStore = () => useAppStore().sceneStore;
+export const useSmallClassStore = () => useAppStore().roomStore.smallClassStore;
+export const useUIStore = () => useAppStore().uiStore;

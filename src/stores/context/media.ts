@@ -1,14 +1,7 @@
 import { useCallback, useState } from 'react';
 import { pick } from '../../base/pick';
-import type {
-  DeviceTestError,
-  MediaContext,
-  PretestContext,
-  PretestStore,
-  ScreenShareContext,
-  StreamContext,
-  StreamListContext,
-} from '../contract';
+import type { PretestStore } from '../pretest';
+import type { DeviceTestError } from '../pretest/device-test';
 import { fireMediaToast } from '../ui/error-toast';
 import {
   useAppStore,
@@ -22,11 +15,11 @@ import {
 
 /** Streams, devices and the shared screen. */
 
-export function useStreamContext(): StreamContext {
+export function useStreamContext() {
   return pick(useSceneStore(), 'streamList');
 }
 
-export function useStreamListContext(): StreamListContext {
+export function useStreamListContext() {
   const scene = useSceneStore();
   return {
     ...pick(scene, 'streamList', 'teacherStream', 'studentStreams'),
@@ -37,7 +30,7 @@ export function useStreamListContext(): StreamListContext {
   };
 }
 
-export function useScreenShareContext(): ScreenShareContext {
+export function useScreenShareContext() {
   const scene = useSceneStore();
   return {
     nativeAppWindowItems: scene.customScreenShareItems,
@@ -54,7 +47,7 @@ const deviceLists = (store: PretestStore) => ({
 /** The test reports its failures to the handler. */
 const reported = (): void => {};
 
-export function usePretestContext(): PretestContext {
+export function usePretestContext() {
   const store = usePretestStore();
   const [isMirror, setMirror] = useState(false);
   const [camera, setCamera] = useState<DeviceTestError>({});
@@ -86,13 +79,15 @@ export function usePretestContext(): PretestContext {
     setMirror,
     cameraError: Boolean(camera.error),
     microphoneError: Boolean(microphone.error),
+    /** The error is that the browser's permission is missing. */
     cameraRefused: Boolean(camera.refused),
     microphoneRefused: Boolean(microphone.refused),
+    /** Opens both devices; the result closes them. For an effect of the page. */
     installPretest,
   };
 }
 
-export function useMediaContext(): MediaContext {
+export function useMediaContext() {
   const media = useMediaStore();
   const ui = useUIStore();
   const store = usePretestStore();
@@ -101,7 +96,7 @@ export function useMediaContext(): MediaContext {
       try {
         if (kind === 'camera') await store.changeCamera(deviceId);
         if (kind === 'microphone') await store.changeMicrophone(deviceId);
-        if (kind === 'speaker') await store.changeTestSpeaker(deviceId);
+        if (kind === 'speaker') store.changeTestSpeaker(deviceId);
       } catch (error) {
         fireMediaToast(ui, error);
       }
@@ -110,8 +105,8 @@ export function useMediaContext(): MediaContext {
   );
   const changeAudioVolume = useCallback(
     async (kind: string, volume: number) => {
-      if (kind === 'speaker') await store.changeSpeakerVolume(volume);
-      if (kind === 'microphone') await store.changeMicrophoneVolume(volume);
+      if (kind === 'speaker') store.changeSpeakerVolume(volume);
+      if (kind === 'microphone') store.changeMicrophoneVolume(volume);
     },
     [store],
   );
@@ -127,8 +122,11 @@ export function useMediaContext(): MediaContext {
     ...deviceLists(store),
     ...pick(store, 'cameraRenderer'),
     ...pick(ui, 'removeDialog'),
+    /** Fills the lists that are still empty. The browser may ask for permission to name the devices. */
     listDevices,
+    /** "camera", "microphone" or "speaker". */
     changeDevice,
+    /** "speaker" or "microphone". */
     changeAudioVolume,
   };
 }

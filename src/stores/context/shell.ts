@@ -1,10 +1,10 @@
 import { pick } from '../../base/pick';
-import type { AppPlugin, AppPluginsContext, GlobalContext } from '../contract';
+import type { AppPlugin } from '../ui/app-plugin';
 import { useAppStore, useBoardStore, useRoomStore, useUIStore } from './core-context';
 
 /** What the application around the class needs: toasts, dialogs, launch options and extension apps. */
 
-export function useGlobalContext(): GlobalContext {
+export function useGlobalContext() {
   const { params } = useAppStore();
   const ui = useUIStore();
   return {
@@ -19,7 +19,7 @@ export function useGlobalContext(): GlobalContext {
   };
 }
 
-export function useAppPluginContext(): AppPluginsContext {
+export function useAppPluginContext() {
   const { params } = useAppStore();
   const { activeAppPlugins, addAppPlugin, removeAppPlugin } = useUIStore();
   const roomStore = useRoomStore();
@@ -35,6 +35,6 @@ export function useAppPluginContext(): AppPluginsContext {
     contextInfo: { roomName, roomType, roomUuid, userName, userRole, userUuid, language: params.language },
     onLaunchAppPlugin: withPlugin(addAppPlugin),
     onShutdownAppPlugin: withPlugin(removeAppPlugin),
-    appPluginProperties: (plugin) => roomStore.pluginRoomProperties(plugin),
+    appPluginProperties: (plugin: Pick<AppPlugin, 'appIdentifier'>) => roomStore.pluginRoomProperties(plugin),
   };
 }

@@ -1,6 +1,5 @@
 import { useMemo } from 'react';
 import { pick } from '../../base/pick';
-import type { SmallClassVideoControlContext, VideoControlContext } from '../contract';
 import type { AppStore } from '../root/app-store';
 import { switchDevice } from '../small-class/switch-device';
 import { fireMediaToast } from '../ui/error-toast';
@@ -37,9 +36,9 @@ function useTileActions() {
 }
 
 /** Stars are given on the podium. */
-const noStar = async (): Promise<void> => {};
+const noStar = async (_userUuid: string): Promise<void> => {};
 
-export function useVideoControlContext(): VideoControlContext {
+export function useVideoControlContext() {
   const scene = useSceneStore();
   return {
     ...pick(scene, 'teacherStream', 'studentStreams', 'sceneVideoConfig', 'isHost'),
@@ -50,7 +49,7 @@ export function useVideoControlContext(): VideoControlContext {
   };
 }
 
-export function useSmallClassVideoControlContext(): SmallClassVideoControlContext {
+export function useSmallClassVideoControlContext() {
   const { studentStreams, sendReward } = useSmallClassStore();
   return {
     ...pick(useSceneStore(), 'teacherStream', 'sceneVideoConfig'),

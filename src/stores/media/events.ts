@@ -6,6 +6,7 @@ import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { MediaServiceEvents } from '../../session-core/media/media-service';
 import type { TrackEnded } from '../../session-core/media/reports';
 import { syncDevicesInTurn } from '../room/local-streams';
+import type { RoomInfo } from '../root/params';
 import { debounced } from './debounced';
 import { followEngineFailures } from './engine-failures';
 import type { MediaStore } from './index';
@@ -151,7 +152,7 @@ function reportCamera(store: MediaStore): void {
   });
 }
 
-function sendCameraState({ roomUuid, userUuid }: MediaStore['appStore']['roomInfo'], state: 0 | 1): void {
+function sendCameraState({ roomUuid, userUuid }: RoomInfo, state: 0 | 1): void {
   if (!roomUuid || !userUuid) return;
   eduSDKApi
     .reportCameraState({ roomUuid, userUuid, state })

@@ -6,10 +6,9 @@ import type { MediaService } from '../../session-core/media/media-service';
 import type { EncryptionConfig } from '../../session-core/media/options';
 import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';
 import type { NetworkQualityReport } from '../../session-core/media/reports';
-import type { MediaStore as PublicMediaStore, NetworkQualityLabel } from '../contract';
-import type { MediaOwner } from '../scene/owner';
+import type { AppStore } from '../root/app-store';
 import { followMedia } from './events';
-import { qualityLabel, signalStatusOf, type SignalStatus } from './network';
+import { type NetworkQualityLabel, qualityLabel, type SignalStatus, signalStatusOf } from './network';
 
 interface PictureFigures {
   freezeCount?: number;
@@ -22,8 +21,11 @@ const NO_LOSS: LocalLoss = { audioStats: { audioLossRate: 0 }, videoStats: { vid
 const { LOCAL_VIDEO_STREAM_STATE_STOPPED: STOPPED, LOCAL_VIDEO_STREAM_STATE_FAILED: FAILED } =
   LocalVideoStreamState;
 
-/** What the media service tells, as state that screens and other stores can watch. */
-export class MediaStore implements PublicMediaStore {
+/**
+ * What the media service tells, as state that screens and other stores can watch. events.ts listens to the
+ * service and writes here.
+ */
+export class MediaStore {
   readonly id = uuid();
   /** The browser has refused to play sound, and the user knows it. */
   autoplay = false;
@@ -47,7 +49,7 @@ export class MediaStore implements PublicMediaStore {
   /** The room was left, and the stores don't enter another one. */
   isOver = false;
 
-  constructor(readonly appStore: MediaOwner) {
+  constructor(readonly appStore: AppStore) {
     console.log('[ID] mediaStore ### ', this.id);
     makeObservable(this, {
       autoplay: observable,
@@ -81,7 +83,7 @@ export class MediaStore implements PublicMediaStore {
     return this.appStore.eduManager.mediaService;
   }
 
-  /** Ms. */
+  /** Round trip in ms. */
   get delay(): number {
     return this._delay ?? 0;
   }

@@ -1,5 +1,6 @@
 import type { NetworkQualityReport } from '../../session-core/media/reports';
-import type { NetworkQualityLabel } from '../contract';
+
+export type NetworkQualityLabel = 'unknown' | 'excellent' | 'good' | 'bad';
 
 const LABELS: NetworkQualityLabel[] = ['unknown', 'excellent', 'good', 'bad', 'bad', 'bad', 'bad'];
 

@@ -6,8 +6,9 @@ import { globalStorage, readDeviceLabel } from '../../services/storage';
 import { GenericErrorWrapper } from '../../session-core';
 import type { MediaService } from '../../session-core/media/media-service';
 import type { MediaDevice } from '../../session-core/media/options';
-import type { DeviceRecord } from '../contract';
-import type { MediaOwner } from '../scene/owner';
+import type { AppStore } from '../root/app-store';
+
+export type DeviceRecord = Pick<MediaDevice, 'deviceId' | 'label'>;
 
 const STORAGE_KEY = 'mediaDevice';
 
@@ -48,7 +49,7 @@ export abstract class DeviceLists {
   readonly speakerList: DeviceRecord[] = [BROWSER_SPEAKER];
   readonly speakerId = BROWSER_SPEAKER.deviceId;
 
-  constructor(readonly appStore: MediaOwner) {
+  constructor(readonly appStore: AppStore) {
     console.log('[ID] pretestStore ### ', this.id);
     makeObservable(this, {
       cameraLabel: observable,

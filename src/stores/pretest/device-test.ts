@@ -4,10 +4,17 @@ import { DeviceDefault } from '../../services/enums';
 import { GenericErrorWrapper } from '../../session-core';
 import type { MediaService } from '../../session-core/media/media-service';
 import type { LocalUserRenderer } from '../../session-core/media/renderers';
-import type { DeviceTestError } from '../contract';
 import { isRefusal } from '../media/refusal';
-import type { MediaOwner } from '../scene/owner';
+import type { AppStore } from '../root/app-store';
 import { DeviceLists, getDeviceItem } from './device-lists';
+
+/** The first one a handler gets is empty. */
+export interface DeviceTestError {
+  type?: 'video' | 'audio';
+  error?: boolean;
+  /** The browser's permission is missing. */
+  refused?: boolean;
+}
 
 /** Ms between two levels of the desktop engine's microphone test. */
 const NATIVE_LEVEL_INTERVAL = 300;
@@ -19,7 +26,7 @@ export abstract class DeviceTest extends DeviceLists {
   resolution = '480p_1';
   error$?: BehaviorSubject<DeviceTestError>;
 
-  constructor(appStore: MediaOwner) {
+  constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
       _cameraRenderer: observableRef,
@@ -41,7 +48,7 @@ export abstract class DeviceTest extends DeviceLists {
     return this._cameraRenderer;
   }
 
-  /** The handler gets an empty record first. */
+  /** The handler gets an empty record first. Returns the end of the registration. */
   onDeviceTestError(handler: (error: DeviceTestError) => void): () => void {
     const errors = new BehaviorSubject<DeviceTestError>({});
     this.error$ = errors;

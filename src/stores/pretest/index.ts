@@ -1,13 +1,20 @@
 import { actionBound, computed, makeObservable, observable, runInAction } from 'mobx';
 import { readDeviceLabel } from '../../services/storage';
-import type { PretestStore as PublicPretestStore } from '../contract';
-import type { MediaOwner } from '../scene/owner';
+import type { AppStore } from '../root/app-store';
 import { RoomDevices } from './room-devices';
 
 type Verdict = 'error' | 'default' | 'success';
 
-/** The user's devices: the test before the class, and the change of a device in the class. */
-export class PretestStore extends RoomDevices implements PublicPretestStore {
+/**
+ * The user's devices: the test before the class, and the change of a device in the class.
+ * It is one class cut into files; each link extends the one above it.
+ *
+ *     DeviceLists   device-lists.ts  which devices there are, and which were chosen
+ *     DeviceTest    device-test.ts   camera and microphone while nobody else sees or hears them
+ *     RoomDevices   room-devices.ts  another camera or microphone for the class
+ *     PretestStore  here             speaker, volumes and the test's verdicts
+ */
+export class PretestStore extends RoomDevices {
   static readonly resolutions = [
     { name: '480p', value: '480p_1' },
     { name: '720p', value: '720p_1' },
@@ -22,7 +29,7 @@ export class PretestStore extends RoomDevices implements PublicPretestStore {
   microphoneTestResult: Verdict = 'error';
   speakerTestResult: Verdict = 'error';
 
-  constructor(appStore: MediaOwner) {
+  constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
       _playbackVolume: observable,
@@ -45,6 +52,7 @@ export class PretestStore extends RoomDevices implements PublicPretestStore {
     });
   }
 
+  /** 0 to 100. */
   get microphoneLevel(): number {
     return this.appStore.mediaStore.totalVolume;
   }

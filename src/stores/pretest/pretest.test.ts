@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { MediaService, type MediaServiceConfig } from '../../session-core/media/media-service';
 import { FakeRtc } from '../../session-core/testing/rtc';
-import type { DeviceTestError } from '../contract';
 import { Member } from '../testing/member';
+import type { DeviceTestError } from './device-test';
 
 function start() {
   const rtc = new FakeRtc();

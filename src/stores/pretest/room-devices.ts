@@ -1,12 +1,12 @@
 import { actionBound, makeObservable, runInAction } from 'mobx';
 import { DeviceDefault } from '../../services/enums';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
-import type { MediaOwner } from '../scene/owner';
+import type { AppStore } from '../root/app-store';
 import { DeviceTest } from './device-test';
 
 /** Another camera or microphone for the class, from its settings. */
 export abstract class RoomDevices extends DeviceTest {
-  constructor(appStore: MediaOwner) {
+  constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
       openCamera: actionBound,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { SubscribeOptions } from '../../session-core/media/stream-coordinator';
-import type { AppPlugin } from '../contract';
 import { Member } from '../testing/member';
+import type { AppPlugin } from '../ui/app-plugin';
 import { handleCause } from './causes';
 import { listenToClass } from './class-events';
 import { Visit } from './visit';

@@ -1,11 +1,31 @@
-import { actionBound, computed, makeObservable, observable } from 'mobx';
+import { actionBound, makeObservable, observable } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { EduLogger, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
 import type { EduTextMessage } from '../../session-core/room/records';
-import type { ChatHistory, ChatMessageInfo, ChatRecord, HistoryEntry, HistoryPage } from '../contract';
 import type { AppStore } from '../root/app-store';
-import { ClassClock } from './clock';
+import { ChatList, type ChatMessageInfo, type ChatRecord } from './chat-list';
+import { RoomValues } from './values';
+
+export interface HistoryEntry {
+  message: string;
+  sendTime: number;
+  sequences: number;
+  messageId: string;
+  fromUser: { userUuid: string; userName: string; role: string };
+}
+
+/** One page of the chat's history; `nextId` leads to the next one. */
+export interface ChatHistory {
+  list: HistoryEntry[];
+  nextId?: number | string;
+}
+
+export interface HistoryPage {
+  nextId?: number | string;
+  /** 0 newest first, 1 oldest first. */
+  sort: 0 | 1;
+}
 
 const ROLE_NUMBERS = new Map<string | undefined, EduRoleTypeEnum>([
   ['invisible', EduRoleTypeEnum.invisible],
@@ -16,44 +36,16 @@ const ROLE_NUMBERS = new Map<string | undefined, EduRoleTypeEnum>([
 const getRoleEnumValue = (role?: string): EduRoleTypeEnum =>
   ROLE_NUMBERS.get(role) ?? EduRoleTypeEnum.student;
 
-const asShown = (record: ChatRecord, index: number): ChatMessageInfo => ({
-  id: `${record.id}${record.ts}${index}`,
-  uid: record.id,
-  username: String(record.account),
-  timestamp: record.ts,
-  isOwn: record.sender,
-  content: record.text,
-  role: record.role,
-});
-
-/** The list with a page of the history in its place. The page is in the order of sending, and may overlap it. */
-function withPage(list: ChatRecord[], page: ChatRecord[]): ChatRecord[] {
-  const [oldest] = page;
-  if (!oldest) return list;
-  const ids = new Set(page.map(({ messageId }) => messageId));
-  const isInPage = ({ messageId }: ChatRecord) => ids.has(messageId);
-  // The time of an own message may be that of the local clock.
-  const isOlder = ({ sender, ts }: ChatRecord) => !sender && ts < oldest.ts;
-  const place = list.some(isInPage) ? list.findIndex(isInPage) : list.findLastIndex(isOlder) + 1;
-  const known = new Map(list.map((record) => [record.messageId, record]));
-  const merged = page.map((record) => known.get(record.messageId) ?? record);
-  return list.filter((record) => !isInPage(record)).toSpliced(place, 0, ...merged);
-}
-
 /** The room's chat. Own messages come into the list by the screens, which add what was sent. */
-export abstract class ClassChat extends ClassClock {
-  readonly roomChatMessages = observable.array<ChatRecord>([], { deep: false });
-  /** Messages that came while the panel was closed. */
-  unreadMessageCount = 0;
+export abstract class ClassChat extends RoomValues {
+  readonly chatList = new ChatList();
   /** None until it was heard for the first time: only changes are news. */
   isStudentChatAllowed?: boolean;
 
   constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
-      unreadMessageCount: observable,
       isStudentChatAllowed: observable,
-      chatMessageList: computed,
       chatIsBanned: actionBound,
       addChatMessage: actionBound,
       setMessageList: actionBound,
@@ -64,12 +56,16 @@ export abstract class ClassChat extends ClassClock {
     });
   }
 
-  /** A message that was sent here may come back with the history. */
+  get roomChatMessages(): ChatRecord[] {
+    return this.chatList.records;
+  }
+
   get chatMessageList(): ChatMessageInfo[] {
-    const firsts = new Map<string | undefined, ChatRecord>();
-    for (const record of this.roomChatMessages)
-      if (!firsts.has(record.messageId)) firsts.set(record.messageId, record);
-    return [...firsts.values()].map(asShown);
+    return this.chatList.shown;
+  }
+
+  get unreadMessageCount(): number {
+    return this.chatList.unreadCount;
   }
 
   chatIsBanned(allowed: boolean): void {
@@ -81,21 +77,22 @@ export abstract class ClassChat extends ClassClock {
   }
 
   addChatMessage(record: ChatRecord): void {
-    this.roomChatMessages.push(record);
+    this.chatList.add(record);
   }
 
   setMessageList(records: ChatRecord[]): void {
-    this.roomChatMessages.replace(records);
+    this.chatList.replace(records);
   }
 
   resetUnreadMessageCount(): void {
-    this.unreadMessageCount = 0;
+    this.chatList.markRead();
   }
 
   incrementUnreadMessageCount(): void {
-    this.unreadMessageCount += 1;
+    this.chatList.countUnread();
   }
 
+  /** Resolves with the record to add to the list; a failure shows a toast and rejects. */
   async sendMessage(text: string): Promise<ChatRecord> {
     const { roomUuid, userUuid, userName } = this.roomInfo;
     const ts = Date.now();
@@ -112,12 +109,13 @@ export abstract class ClassChat extends ClassClock {
     }
   }
 
+  /** Adds what the list lacks of a page; resolves with nothing after a failure, which shows a toast. */
   async getHistoryChatMessage(page: HistoryPage): Promise<ChatHistory | undefined> {
     const { roomUuid, userUuid } = this.roomInfo;
     try {
       const reply = await eduSDKApi.getHistoryChatMessage<ChatHistory>({ roomUuid, userUuid, data: page });
       const records = reply.list.map((entry) => this.fromHistory(entry));
-      this.setMessageList(withPage(this.roomChatMessages.slice(), records.toReversed()));
+      this.chatList.takePage(records.toReversed());
       return reply;
     } catch (cause) {
       const reason = GenericErrorWrapper(cause);
@@ -140,11 +138,6 @@ export abstract class ClassChat extends ClassClock {
       isOwn: false,
     });
     if (this.appStore.uiStore.chatCollapse) this.incrementUnreadMessageCount();
-  }
-
-  protected forgetChat(): void {
-    this.roomChatMessages.clear();
-    this.unreadMessageCount = 0;
   }
 
   private fromHistory({ fromUser, message, sendTime, sequences, messageId }: HistoryEntry): ChatRecord {

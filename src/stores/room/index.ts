@@ -7,7 +7,6 @@ import type { RoomApi } from '../../services/room-api';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type { EduManagerEvents } from '../../session-core/room/events';
-import type { RoomStore as PublicRoomStore } from '../contract';
 import type { AppStore } from '../root/app-store';
 import { SmallClassStore } from '../small-class';
 import { getSessionConfig, joinClass } from './joining';
@@ -18,8 +17,19 @@ import { Visit } from './visit';
 /** Half a second: the shown class time never looks stuck. */
 const CLASS_TIME_MS = 500;
 
-/** One class session: the way in, what happens in the class, and the way out. */
-export class RoomStore extends Lesson implements PublicRoomStore {
+/**
+ * One class session: the way in, what happens in the class, and the way out.
+ * It is one class cut into files; each link extends the one above it.
+ *
+ *     IntervalHost  ../interval-host  periodic timers by name
+ *     RoomValues    values.ts         the other stores, the local user's part, the room's properties
+ *     ClassChat     chat.ts           sending, history and the ban; holds the `ChatList`
+ *     Lesson        lesson.ts         rewards, kicks and the end; holds the `ClassClock`
+ *     RoomStore     here              join and leave; holds the `SmallClassStore` and the `Visit`
+ *
+ * The steps of the join stand in joining.ts; class-events.ts follows the room from then on.
+ */
+export class RoomStore extends Lesson {
   readonly smallClassStore: SmallClassStore;
   /** From the start of the join on. */
   roomApi?: RoomApi;
@@ -32,7 +42,10 @@ export class RoomStore extends Lesson implements PublicRoomStore {
     this.smallClassStore = new SmallClassStore(this);
   }
 
-  /** Resolves when the user is in the class, or when the room was released on the way. */
+  /**
+   * Call it once, when the room page mounts. Resolves when the user is in the class, or when the room was
+   * released on the way. A failure opens a dialog and rejects.
+   */
   join = async (): Promise<void> => {
     const visit = new Visit();
     this.visit = visit;
@@ -75,14 +88,14 @@ export class RoomStore extends Lesson implements PublicRoomStore {
     this.appStore.resetStates();
     this.sceneStore.reset();
     this.forgetClass();
-    this.forgetChat();
-    this.stopClock();
+    this.chatList.clear();
+    this.clock.stop();
     for (const dispose of this.disposers.splice(0)) dispose();
   }
 
   /** What the check-in says of the class. This may close it at once. */
   takeCheckIn(reply: CheckInResult): void {
-    this.startClock(reply);
+    this.clock.start(reply);
     runInAction(() => {
       this.sceneStore.canChatting = !reply.muteChat;
       this.sceneStore.recordState = Boolean(reply.isRecording);

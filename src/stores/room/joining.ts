@@ -19,7 +19,7 @@ import {
 } from '../../session-core';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import { type RoomType, sceneRole } from '../../wire/rest';
-import type { BoardAccess } from '../contract';
+import type { BoardAccess } from '../board/join-options';
 import { fireMediaToast } from '../ui/error-toast';
 import { listenToClass } from './class-events';
 import type { RoomStore } from './index';

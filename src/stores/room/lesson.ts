@@ -3,10 +3,24 @@ import { appKey } from '../../wire/app-key';
 import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { ClassState, QuitRoomReason } from '../../services/enums';
-import { EduRoleTypeEnum, EduRoomType, GenericErrorWrapper } from '../../session-core';
-import type { AppPlugin, NavigationState } from '../contract';
+import { EduLogger, EduRoleTypeEnum, EduRoomType, GenericErrorWrapper } from '../../session-core';
 import type { AppStore } from '../root/app-store';
+import type { AppPlugin } from '../ui/app-plugin';
 import { ClassChat } from './chat';
+import { ClassClock, type ClassroomSchedule, type LiveClassStatus } from './clock';
+
+export interface NavigationState {
+  cpuUsage: number;
+  isStarted: boolean;
+  title: string;
+  signalQuality: string;
+  networkQuality: string;
+  /** In ms. */
+  networkLatency: number;
+  /** In per cent. */
+  packetLostRate: number;
+  isNative: boolean;
+}
 
 interface RoomReward {
   room: number;
@@ -23,11 +37,14 @@ const SIGNAL_LEVELS = new Map<string, number>([
   ['down', 1],
 ]);
 
-/** Rewards, kicks, the end of the class, and what the navigation bar shows. */
+/** The course of the class: its time, rewards, kicks and end, and what the navigation bar shows. */
 export abstract class Lesson extends ClassChat {
+  readonly clock = new ClassClock(this.appStore);
+
   constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
+      isClassroomDelayed: computed,
       studentsReward: computed,
       roomReward: computed,
       isTrophyLimit: computed,
@@ -38,6 +55,34 @@ export abstract class Lesson extends ClassChat {
       kickOutOnce: actionBound,
       kickOutBan: actionBound,
     });
+  }
+
+  get time(): number {
+    return this.clock.time;
+  }
+
+  get timeShift(): number {
+    return this.clock.timeShift;
+  }
+
+  get calibratedTime(): number {
+    return this.clock.calibratedTime;
+  }
+
+  get classroomSchedule(): ClassroomSchedule | undefined {
+    return this.clock.schedule;
+  }
+
+  get classTimeDuration(): number {
+    return this.clock.classTimeDuration;
+  }
+
+  get liveClassStatus(): LiveClassStatus {
+    return this.clock.liveClassStatus;
+  }
+
+  get isClassroomDelayed(): boolean {
+    return this.sceneStore.classState === ClassState.end;
   }
 
   get studentsReward(): Students {
@@ -74,6 +119,21 @@ export abstract class Lesson extends ClassChat {
     return String(this.mediaStore.delay);
   }
 
+  tickClassroom = (): void => this.clock.tick();
+  checkClassroomNotification = (): void => this.clock.giveNotices();
+
+  /** A closed class takes everybody out; an ended one says how long the room stays open. */
+  onClassStateChanged = async (state: ClassState): Promise<void> => {
+    const { uiStore } = this.appStore;
+    if (state === ClassState.close) {
+      await this.releaseRoom();
+      uiStore.fireDialog('room-end-notice', { state });
+    }
+    const { schedule, timeLeft } = this.clock;
+    if (state === ClassState.end && schedule && timeLeft > 0)
+      uiStore.fireToast('toast.class_is_end', { reason: timeLeft });
+  };
+
   isBigClassStudent(): boolean {
     const { roomType, userRole } = this.roomInfo;
     return roomType === EduRoomType.SceneTypeBigClass && userRole === EduRoleTypeEnum.student;
@@ -108,6 +168,15 @@ export abstract class Lesson extends ClassChat {
     await eduSDKApi.updateClassState({ roomUuid: this.roomInfo.roomUuid, state: ClassState.end });
     await this.appStore.releaseRoom();
     this.noticeQuitRoomWith(QuitRoomReason.End);
+  }
+
+  /** Whatever goes wrong on the way out, the user must learn why the class is over. */
+  async releaseRoom(): Promise<void> {
+    try {
+      await this.appStore.releaseRoom();
+    } catch (error) {
+      EduLogger.info('appStore.destroyRoom failed: ', GenericErrorWrapper(error).message);
+    }
   }
 
   noticeQuitRoomWith(reason: QuitRoomReason): void {

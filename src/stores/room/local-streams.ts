@@ -5,8 +5,8 @@ import { EduLogger, EduRoleType, EduRoleTypeEnum, GenericErrorWrapper } from '..
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type { LocalStreamRemovedEvent, LocalStreamUpdatedEvent } from '../../session-core/room/events';
 import type { ChangeOrigin, EduStream } from '../../session-core/room/records';
-import type { ToastEvents } from '../contract';
 import { fireMediaToast } from '../ui/error-toast';
+import type { ToastEvents } from '../ui/events';
 import type { RoomStore } from './index';
 import type { Visit } from './visit';
 

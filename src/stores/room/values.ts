@@ -2,9 +2,11 @@ import { computed, makeObservable, observable, observableRef } from 'mobx';
 import { EduRoleTypeEnum } from '../../session-core';
 import type { EncoderConfig } from '../../session-core/media/options';
 import type { RoomPropertyRecord } from '../../session-core/room/records';
-import type { MediaStore, RoomInfo, SceneStore } from '../contract';
 import { IntervalHost } from '../interval-host';
+import type { MediaStore } from '../media';
 import type { AppStore } from '../root/app-store';
+import type { RoomInfo } from '../root/params';
+import type { SceneStore } from '../scene';
 
 const INITIAL_PROPERTIES: RoomPropertyRecord = {
   board: { info: { boardAppId: '', boardId: '', boardToken: '' } },
@@ -19,6 +21,7 @@ export abstract class RoomValues extends IntervalHost {
   /** Kept as it comes: a change is known by its record being another one. */
   roomProperties: RoomPropertyRecord = INITIAL_PROPERTIES;
   joined = false;
+  /** The class was joined, media included. */
   roomJoined = false;
   /** Who is in the room is known from "inside" on; the join goes on with the devices. */
   stage: 'outside' | 'entering' | 'inside' = 'outside';

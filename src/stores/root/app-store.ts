@@ -22,26 +22,42 @@ import { EduLogger, EduManager, EduRoleTypeEnum, GenericErrorWrapper } from '../
 import type { MediaService, MediaServiceConfig } from '../../session-core/media/media-service';
 import type { LocalUserRenderer } from '../../session-core/media/renderers';
 import type { EduStream } from '../../session-core/room/records';
-import type {
-  AppController,
-  AppStore as PublicAppStore,
-  AppStoreParams,
-  DeviceInfo,
-  RoomInfo,
-  ShareWindowItem,
-} from '../contract';
 import { BoardStore } from '../board';
 import { MediaStore } from '../media';
 import { PretestStore } from '../pretest';
 import { RoomStore } from '../room';
 import { SceneStore } from '../scene';
+import type { ShareWindowItem } from '../scene/native-sharing';
 import { UIStore } from '../ui';
-import { NO_ROOM, releasedParams, sessionConfig } from './params';
+import { type AppStoreParams, NO_ROOM, releasedParams, type RoomInfo, sessionConfig } from './params';
+
+/**
+ * Whoever launched the classroom and takes it off the page again. An interface, since that is the launch
+ * interface's controller, which stands above the stores.
+ */
+export interface Launcher {
+  bindStoreDestroy(destroy: () => Promise<void>): void;
+  destroy(): Promise<void>;
+}
+
+export interface DeviceInfo {
+  cameraName: string;
+  microphoneName: string;
+}
 
 const NO_DEVICES: DeviceInfo = { cameraName: '', microphoneName: '' };
 
-/** The root of the stores of one launched classroom. */
-export class AppStore implements PublicAppStore {
+/**
+ * The root of the stores of one launched classroom. They reach each other through it.
+ *
+ *     uiStore       ../ui       toasts, dialogs and switches
+ *     pretestStore  ../pretest  the choice of devices and their test
+ *     roomStore     ../room     join and leave, clock and chat; holds the store of ../small-class
+ *     boardStore    ../board    the whiteboard and its courseware
+ *     sceneStore    ../scene    users, streams, tiles, the own camera and microphone
+ *     mediaStore    ../media    the figures of sound, picture and network
+ */
+export class AppStore {
   readonly id = uuid();
   readonly eduManager: EduManager;
   readonly uiStore: UIStore;
@@ -72,7 +88,7 @@ export class AppStore implements PublicAppStore {
   constructor(
     params: AppStoreParams,
     readonly dom: HTMLElement | undefined,
-    readonly appController: AppController | undefined,
+    readonly appController: Launcher | undefined,
     /** For stores without a page, which can't have the real one. */
     createMediaService?: (config: MediaServiceConfig) => MediaService,
   ) {
@@ -122,6 +138,7 @@ export class AppStore implements PublicAppStore {
     return this.eduManager.mediaService;
   }
 
+  /** None until the class is joined. */
   get uploadService(): UploadService | undefined {
     return this._uploadService;
   }
@@ -146,6 +163,7 @@ export class AppStore implements PublicAppStore {
     return this.mediaService.isDesktopShell;
   }
 
+  /** False for an observer. */
   get isNotInvisible(): boolean {
     return this.userRole !== EduRoleTypeEnum.invisible;
   }

@@ -1,7 +1,73 @@
 import { pick } from '../../base/pick';
 import { EduRoleTypeEnum } from '../../session-core';
+import type { EncryptionConfig } from '../../session-core/media/options';
 import type { EduManagerConfig } from '../../session-core/room/edu-manager';
-import type { AppConfig, AppStoreParams, RoomInfo, RoomInfoParams } from '../contract';
+import type { CoursewareRecord } from '../../wire/resources';
+import type { AppPlugin } from '../ui/app-plugin';
+
+export type Language = 'zh' | 'en';
+
+export interface MediaOptions {
+  encryptionConfig?: EncryptionConfig;
+}
+
+/** Who enters which room. */
+interface RoomInfoParams {
+  roomUuid: string;
+  roomName: string;
+  roomType: number;
+  userUuid: string;
+  userName: string;
+  userRole: EduRoleTypeEnum;
+}
+
+/** Who is where, in this page. */
+export interface RoomInfo extends RoomInfoParams {
+  rtmUid: string;
+  rtmToken: string;
+}
+
+export interface OssConfig {
+  region: string;
+  bucketName: string;
+  folder: string;
+  accessKey: string;
+  secretKey: string;
+  endpoint: string;
+}
+
+export interface AppConfig {
+  /** Dropped when the room is released, like every optional field here. */
+  rtcArea?: string;
+  rtmArea?: string;
+  orvanaAppId: string;
+  /** Application id of the whiteboard. */
+  orvanaPennetAppId: string;
+  enableLog: boolean;
+  sdkDomain: string;
+  region?: string;
+  courseWareList: CoursewareRecord[];
+  personalCourseWareList?: CoursewareRecord[];
+  oss?: OssConfig;
+  rtmUid: string;
+  rtmToken: string;
+  recordUrl?: string;
+  extApps?: AppPlugin[];
+  mediaOptions?: MediaOptions;
+}
+
+/** What the root store is built from. */
+export interface AppStoreParams {
+  config: AppConfig;
+  language: Language;
+  startTime?: number;
+  duration?: number;
+  roomInfoParams?: RoomInfoParams;
+  resetRoomInfo: boolean;
+  mainPath: string;
+  roomPath: string;
+  pretest?: boolean;
+}
 
 const NOWHERE: RoomInfoParams = {
   roomName: '',

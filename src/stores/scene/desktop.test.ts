@@ -5,7 +5,7 @@ import { loadDesktopWrapper, MediaService } from '../../session-core/media';
 import type { MediaServiceConfig } from '../../session-core/media/media-service';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import { FakeEngine } from '../../session-core/testing/engine';
-import type { DeviceTestError } from '../contract';
+import type { DeviceTestError } from '../pretest/device-test';
 import { Member } from '../testing/member';
 
 beforeAll(async () => {

@@ -2,9 +2,9 @@ import { actionBound, makeObservable, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleType, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
 import type { EncoderConfig } from '../../session-core/media/options';
+import type { AppStore } from '../root/app-store';
 import { inTime, waitFor } from '../wait';
 import { DeviceWish } from './device-wish';
-import type { MediaOwner } from './owner';
 import { StreamWish } from './stream-wish';
 import { SceneTiles } from './tiles';
 
@@ -27,7 +27,8 @@ const FLAGS = {
 
 /**
  * The own camera and microphone. What the user and the teacher want stands in the main stream's
- * record at the service; the room store opens and closes the devices after it.
+ * record at the service; the room store opens and closes the devices after it. One that is open
+ * already stays as it is.
  */
 export abstract class SceneDevices extends SceneTiles {
   cameraLock = false;
@@ -40,7 +41,7 @@ export abstract class SceneDevices extends SceneTiles {
   private microphoneOpening?: Promise<void>;
   private readonly streamWish = new StreamWish(() => this.roomManager?.userService);
 
-  constructor(appStore: MediaOwner) {
+  constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
       muteLocalCamera: actionBound,

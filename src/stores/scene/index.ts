@@ -4,18 +4,28 @@ import { eduSDKApi } from '../../services/edu-sdk-api';
 import { ClassState } from '../../services/enums';
 import { GenericErrorWrapper } from '../../session-core';
 import type { EduStream } from '../../session-core/room/records';
-import type { SceneStore as PublicSceneStore } from '../contract';
+import type { AppStore } from '../root/app-store';
 import { fireErrorToast } from '../ui/error-toast';
-import type { MediaOwner } from './owner';
 import { SceneRtc } from './rtc';
 
 /** `cmd` and actions of the request to switch a device on. */
 const UNMUTE_REQUEST = 10;
 const UNMUTE_ACTION = { audio: 0, video: 1 };
 
-/** One class as it is seen, heard and led. What is changed here shows when the service tells everybody. */
-export class SceneStore extends SceneRtc implements PublicSceneStore {
-  constructor(appStore: MediaOwner) {
+/**
+ * One class as it is seen, heard and led. What is changed here shows when the service tells everybody.
+ * It is one class cut into files; each link extends the one above it.
+ *
+ *     IntervalHost   ../interval-host   periodic timers by name
+ *     SceneState     state.ts           users, streams and the state of the class
+ *     SceneTiles     tiles.ts           what each video tile shows
+ *     SceneDevices   devices.ts         the own camera and microphone; holds their wishes
+ *     NativeSharing  native-sharing.ts  sharing a window in the desktop shell
+ *     SceneRtc       rtc.ts             into the media channel and out of it; sharing in a page
+ *     SceneStore     here               start and stop, recording, muting, taking off the podium
+ */
+export class SceneStore extends SceneRtc {
+  constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
       startClass: actionBound,
@@ -131,7 +141,7 @@ export class SceneStore extends SceneRtc implements PublicSceneStore {
     await this.whileBusy('loadingMicrophone', request, userUuid);
   }
 
-  /** Takes the student off the podium. */
+  /** Takes the student off the podium. Like the next, it resolves after a failure, which becomes a toast. */
   async revokeCoVideo(toUserUuid: string): Promise<void> {
     await this.orExplain(eduSDKApi.revokeCoVideo({ roomUuid: this.roomUuid, toUserUuid }));
   }

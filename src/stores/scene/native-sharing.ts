@@ -3,9 +3,16 @@ import { BizLogger } from '../../services/biz-logger';
 import { type GenericError, GenericErrorWrapper } from '../../session-core';
 import type { ChannelJoin, ShareableWindow } from '../../session-core/media/options';
 import type { EduUserService } from '../../session-core/room/user-service';
-import type { ShareWindowItem } from '../contract';
+import type { AppStore } from '../root/app-store';
 import { SceneDevices } from './devices';
-import type { MediaOwner } from './owner';
+
+/** A window that the desktop setting can share. */
+export interface ShareWindowItem {
+  title: string;
+  id: number | string;
+  /** Base64 text. */
+  image: string;
+}
 
 declare global {
   /** Set by the desktop shell: whether it runs on macOS, and the way to that system's privacy settings. */
@@ -46,7 +53,7 @@ export abstract class NativeSharing extends SceneDevices {
   /** The user is choosing a screen, or the channel is taking it up. */
   protected isStartingShare = false;
 
-  constructor(appStore: MediaOwner) {
+  constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, { startNativeScreenShareBy: actionBound, removeScreenShareWindow: actionBound });
   }

@@ -2,14 +2,14 @@ import { actionBound, makeObservable, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { ChannelJoin } from '../../session-core/media/options';
+import type { AppStore } from '../root/app-store';
 import { captureFailure, NativeSharing, orWarn } from './native-sharing';
-import type { MediaOwner } from './owner';
 
 const CAPTURE = { shareAudio: 'auto', encoderConfig: '720p' } as const;
 
 /** The way into the media channel and out of it, and the shared screen. */
 export abstract class SceneRtc extends NativeSharing {
-  constructor(appStore: MediaOwner) {
+  constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, { startOrStopSharing: actionBound });
   }
@@ -28,7 +28,7 @@ export abstract class SceneRtc extends NativeSharing {
     runInAction(() => (this.joiningRTC = true));
   }
 
-  /** Whatever fails, the next step runs. */
+  /** Never rejects: whatever fails, the next step runs. */
   async leaveRtc(): Promise<void> {
     runInAction(() => (this.joiningRTC = false));
     await Promise.all([orWarn(() => this.closeCamera()), orWarn(() => this.closeMicrophone())]);

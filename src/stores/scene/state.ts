@@ -7,9 +7,10 @@ import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/m
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import { AsyncMutex } from '../async-mutex';
-import type { RoomInfo, ShareWindowItem } from '../contract';
 import { IntervalHost } from '../interval-host';
-import type { MediaOwner } from './owner';
+import type { AppStore } from '../root/app-store';
+import type { RoomInfo } from '../root/params';
+import type { ShareWindowItem } from './native-sharing';
 
 /** Small enough for a class of tiles. */
 const CAMERA_ENCODING: EncoderConfig = { width: 320, height: 240, frameRate: 15 };
@@ -23,7 +24,10 @@ const NOT_BUSY = {
   loadingStudentMicrophone: false,
 };
 
-/** Who is in the class and what they send, as the service says it, and the own devices. */
+/**
+ * Who is in the class and what they send, as the service says it, and the own devices. The room store
+ * writes what the service knows; the tiles read it.
+ */
 export abstract class SceneState extends IntervalHost {
   userList: EduUser[] = [];
   _streamList: EduStream[] = [];
@@ -32,13 +36,16 @@ export abstract class SceneState extends IntervalHost {
   _cameraRenderer?: LocalUserRenderer = undefined;
   _microphoneTrack?: MediaService['microphoneTrack'] = undefined;
   _screenVideoRenderer?: LocalUserRenderer = undefined;
+  /** Somebody shares a screen; for a teacher, the teacher does. */
   sharing = false;
   customScreenShareWindowVisible = false;
   customScreenShareItems: ShareWindowItem[] = [];
   classState: ClassState = ClassState.beforeStart;
   recordState = false;
   recording = false;
+  /** Whether students may chat. */
   canChatting = true;
+  /** True while the local user is in the media channel. */
   joiningRTC = false;
   /** What is being done to somebody's devices; their tiles show it. */
   openingTeacherCamera = false;
@@ -49,10 +56,12 @@ export abstract class SceneState extends IntervalHost {
   loadingStudentMicrophone = false;
 
   _roomManager?: EduClassroomManager;
+  /** Each device follows the room's changes one at a time. None waits for the other. */
   readonly mutex = { camera: new AsyncMutex(), microphone: new AsyncMutex() };
+  /** In ms. */
   startTime = 0;
 
-  constructor(readonly appStore: MediaOwner) {
+  constructor(readonly appStore: AppStore) {
     super();
     makeObservable(this, {
       userList: observableRef,
@@ -102,6 +111,7 @@ export abstract class SceneState extends IntervalHost {
     return CAMERA_ENCODING;
   }
 
+  /** Without screens. */
   get streamList(): EduStream[] {
     return this._streamList.filter(({ videoSourceType }) => videoSourceType !== EduVideoSourceType.screen);
   }

@@ -3,9 +3,9 @@ import { ClassState, LocalVideoStreamState } from '../../services/enums';
 import { EduRoleType, EduRoleTypeEnum, EduRoomType } from '../../session-core';
 import type { RemoteUserRenderer } from '../../session-core/media/renderers';
 import type { EduStream, EduUser } from '../../session-core/room/records';
-import type { PlaceHolderProps, SceneVideoConfig, StreamInfo } from '../contract';
-import type { MediaOwner } from './owner';
+import type { AppStore } from '../root/app-store';
 import { SceneState } from './state';
+import type { PlaceHolderProps, SceneVideoConfig, StreamInfo } from './stream-info';
 import { fixNativeVolume, fixWebVolume } from './volume';
 
 /** Reports without a picture after which a tile says that the camera doesn't work. */
@@ -38,7 +38,7 @@ const holder = ({ holderState, text: placeHolderText }: PlaceHolderProps) => ({
 
 /** What each tile of the class shows. */
 export abstract class SceneTiles extends SceneState {
-  constructor(appStore: MediaOwner) {
+  constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
       localVolume: computed,
@@ -137,6 +137,7 @@ export abstract class SceneTiles extends SceneState {
     return streamUuid ? this.getFixAudioVolume(streamUuid) : 0;
   }
 
+  /** The number is -1 for a user without a stream. */
   getFixAudioVolume(streamUuid: number | string): number {
     const level = this.appStore.mediaStore.speakers.get(Number(streamUuid)) ?? 0;
     return this.isDesktopShell ? fixNativeVolume(level) : fixWebVolume(level);

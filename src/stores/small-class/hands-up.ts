@@ -2,10 +2,23 @@ import { computed, computedStruct, makeObservable } from 'mobx';
 import { EduRoleType, EduRoleTypeEnum, EduSceneType } from '../../session-core';
 import type { EduUser } from '../../session-core/room/records';
 import type { RoomProperties } from '../../wire/room';
-import type { BoardStore, CoVideoUser, HandsUpState, RoleName, SceneStore } from '../contract';
+import type { BoardStore } from '../board';
 import { liveGroups } from '../room/causes';
 import type { RoomStore } from '../room';
 import type { AppStore } from '../root/app-store';
+import type { SceneStore } from '../scene';
+
+/** A student who raised a hand (`coVideo` false) or stands on the podium. */
+export interface CoVideoUser {
+  userUuid: string;
+  userName: string;
+  coVideo: boolean;
+}
+
+export type RoleName = 'teacher' | 'student' | 'assistant' | 'invisible';
+
+/** "forbidden": on the podium already. */
+export type HandsUpState = 'default' | 'actived' | 'forbidden';
 
 /** A big class has no stars; the other rooms' entries have only name and stars. */
 interface Student extends Partial<Pick<EduUser, 'role' | 'userProperties'>> {

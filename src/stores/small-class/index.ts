@@ -1,13 +1,20 @@
 import { actionBound, makeObservable } from 'mobx';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
-import type { BoardStore } from '../contract';
+import type { BoardStore } from '../board';
 import type { RoomStore } from '../room';
 import { fireErrorToast } from '../ui/error-toast';
 import { SmallClassRoster } from './roster';
 import { switchDevice } from './switch-device';
 
-/** What teachers and students do in a class with a podium. The service's answer comes as a change of the room. */
+/**
+ * What teachers and students do in a class with a podium. The service's answer comes as a change of the room.
+ * It is one class cut into files; each link extends the one above it.
+ *
+ *     HandsUp           hands-up.ts  who raised a hand and who stands on the podium
+ *     SmallClassRoster  roster.ts    the roster's rows and the podium's tiles
+ *     SmallClassStore   here         the requests: hands, podium, stars, clicks in the roster
+ */
 export class SmallClassStore extends SmallClassRoster {
   constructor(roomStore: RoomStore) {
     super(roomStore);

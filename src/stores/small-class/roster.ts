@@ -1,9 +1,28 @@
 import { computed, makeObservable } from 'mobx';
 import { EduRoleType, EduRoleTypeEnum, EduVideoSourceType } from '../../session-core';
 import type { EduStream, EduUser } from '../../session-core/room/records';
-import type { RoomInfo, RosterUserInfo, StreamInfo } from '../contract';
 import type { RoomStore } from '../room';
+import type { RoomInfo } from '../root/params';
+import type { StreamInfo } from '../scene/stream-info';
 import { HandsUp } from './hands-up';
+
+/** One row of the roster. */
+export interface RosterUserInfo {
+  name: string;
+  uid: string;
+  onlineState: true;
+  onPodium: boolean;
+  micDevice: boolean;
+  cameraDevice: boolean;
+  cameraEnabled: boolean;
+  micEnabled: boolean;
+  whiteboardGranted: boolean;
+  canCoVideo?: boolean;
+  canGrantBoard: boolean;
+  stars: number;
+  /** The local user may not use the row's controls. */
+  disabled: boolean;
+}
 
 /** What rows depend on besides their users and cameras. */
 interface Look {

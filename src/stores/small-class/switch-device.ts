@@ -1,4 +1,4 @@
-import type { SceneStore } from '../contract';
+import type { SceneStore } from '../scene';
 
 const DEVICES = {
   camera: { isOn: 'hasVideo', mute: 'muteVideo', unmute: 'unmuteVideo' },
@@ -14,5 +14,5 @@ export async function switchDevice(
   const stream = sceneStore.streamList.find(({ userInfo }) => userInfo.userUuid === userUuid);
   if (!stream) return;
   const { isOn, mute, unmute } = DEVICES[device];
-  await sceneStore[stream[isOn] ? mute : unmute](userUuid, userUuid === sceneStore.userUuid);
+  await sceneStore[stream[isOn] ? mute : unmute](userUuid);
 }

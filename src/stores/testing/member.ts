@@ -3,8 +3,9 @@ import { homeApi, type HomeLogin } from '../../services/home-api';
 import type { MediaService, MediaServiceConfig } from '../../session-core/media/media-service';
 import { hosts } from '../../wire/settings';
 import { Role, RoomType } from '../../wire/rest';
-import type { AppStoreParams, DialogEvent, ToastEvent } from '../contract';
 import { AppStore } from '../root/app-store';
+import type { AppStoreParams } from '../root/params';
+import type { DialogEvent, ToastEvent } from '../ui/events';
 import { ScriptedMedia } from './media';
 
 interface Place extends Partial<Pick<AppStoreParams, 'startTime' | 'duration'>> {

@@ -1,7 +1,7 @@
 import { ErrorTextMapper } from '../../services/error-texts';
 import { GenericErrorWrapper } from '../../session-core';
-import type { UIStore } from '../contract';
 import { isRefusal } from '../media/refusal';
+import type { UIStore } from './index';
 
 type Teller = Pick<UIStore, 'fireToast'>;
 

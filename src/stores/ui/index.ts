@@ -2,32 +2,19 @@ import { actionBound, computed, makeObservable, observable, observableRef, react
 import { BehaviorSubject } from 'rxjs';
 import { v4 as uuid } from 'uuid';
 import { redact } from '../../base/redact';
-import type {
-  AddDialog,
-  AppPlugin,
-  DialogEntry,
-  DialogEvent,
-  DialogEvents,
-  Language,
-  PropsOf,
-  ToastEntry,
-  ToastEvent,
-  ToastEvents,
-  ToastType,
-  UIStore as PublicUIStore,
-} from '../contract';
-
-/** Whoever counts the chat messages that arrive while the panel is closed. */
-interface Owner {
-  readonly roomStore: { resetUnreadMessageCount(): void };
-}
+import type { AppStore } from '../root/app-store';
+import type { Language } from '../root/params';
+import type { AppPlugin } from './app-plugin';
+import type { DialogEvent, DialogEvents, PropsOf, ToastEvent, ToastEvents } from './events';
+import type { AddDialog, DialogEntry, ToastEntry, ToastType } from './queues';
 
 /**
  * What the whole classroom shows: toasts, dialogs, and a few switches. Stores name what happened;
  * the screens listen, find the text or the dialog, and queue it here.
  */
-export class UIStore implements PublicUIStore {
+export class UIStore {
   language: Language = 'zh';
+  /** The room is being joined. */
   loading = false;
   chatCollapse = false;
   /** At least one personal file of the cloud disk is ticked. */
@@ -35,12 +22,13 @@ export class UIStore implements PublicUIStore {
   dialogQueue: DialogEntry[] = [];
   toastQueue: ToastEntry[] = [];
   readonly activeAppPlugins = observable.set<AppPlugin>([], { deep: false });
+  /** End only your own subscription: others listen as well. */
   readonly toast$ = new BehaviorSubject<ToastEvent>({});
   readonly dialog$ = new BehaviorSubject<DialogEvent>({});
   /** Ends what the store observes of itself. */
   readonly dispose: () => void;
 
-  constructor(owner: Owner) {
+  constructor(appStore: AppStore) {
     makeObservable(this, {
       language: observable,
       loading: observable,
@@ -67,7 +55,7 @@ export class UIStore implements PublicUIStore {
     this.dispose = reaction(
       () => this.chatCollapse,
       (collapsed) => {
-        if (!collapsed) owner.roomStore.resetUnreadMessageCount();
+        if (!collapsed) appStore.roomStore.resetUnreadMessageCount();
       },
     );
   }
@@ -76,6 +64,7 @@ export class UIStore implements PublicUIStore {
     return Boolean(globalThis.isDesktopShell);
   }
 
+  /** With `fireDialog`, the one way for a store to tell the user something. */
   fireToast<K extends keyof ToastEvents>(eventName: K, ...[props]: PropsOf<ToastEvents[K]>): void {
     this.toast$.next({ eventName, props } as ToastEvent);
   }

@@ -1,7 +1,7 @@
 import { memo } from 'react';
-import type { ChatMessageInfo } from '../../stores/contract/records';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
+import type { ChatMessage } from './chat-props';
 
 /** The sender's role number, as the messages carry it. */
 const ASSISTANT = '3';
@@ -11,7 +11,7 @@ export const ChatMessageItem = memo(function ChatMessageItem({
   content,
   role,
   isOwn,
-}: Pick<ChatMessageInfo, 'username' | 'content' | 'role' | 'isOwn'>) {
+}: Pick<ChatMessage, 'username' | 'content' | 'role' | 'isOwn'>) {
   return (
     <div className={classNames('chat-message', isOwn && 'chat-message-own')}>
       <div className="chat-sender" title={username}>

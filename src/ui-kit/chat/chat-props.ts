@@ -1,9 +1,21 @@
 import type { ComponentProps } from 'react';
-import type { ChatMessageInfo } from '../../stores/contract/records';
+
+export interface ChatMessage {
+  /** Unique in the list. */
+  id: string;
+  uid: string | number;
+  username: string;
+  timestamp: number;
+  /** The viewer sent it. */
+  isOwn?: boolean;
+  content: string;
+  /** Number of the sender's role as text. */
+  role?: string;
+}
 
 export interface ChatPanelProps {
   /** Oldest first. */
-  messages?: ChatMessageInfo[];
+  messages?: ChatMessage[];
   /** Students may chat. */
   canChatting?: boolean;
   /** The viewer manages the class. */

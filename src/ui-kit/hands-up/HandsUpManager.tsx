@@ -1,10 +1,10 @@
 import { type ComponentProps, type CSSProperties, useState } from 'react';
-import type { CoVideoUser, HandsUpState } from '../../stores/contract/records';
 import { Card } from '../base/Card';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
 import { Icon, type IconType } from '../icon/Icon';
 import { Popover } from '../popover/Popover';
+import type { HandState, HandsUpStudent } from './hands-up-props';
 import { type HandsUpAnswer, StudentsHandsUpCard } from './StudentsHandsUpCard';
 import { useArrivalFlash } from './useArrivalFlash';
 
@@ -13,8 +13,8 @@ export interface HandsUpManagerProps extends Omit<ComponentProps<'div'>, 'onClic
   processUserCount?: number;
   /** Students who are present. */
   onlineUserCount?: number;
-  studentList?: CoVideoUser[];
-  state?: HandsUpState;
+  studentList?: HandsUpStudent[];
+  state?: HandState;
   /** Milliseconds that the card flashes for a new hand. */
   timeout?: number;
   width?: number;
@@ -26,7 +26,7 @@ export interface HandsUpManagerProps extends Omit<ComponentProps<'div'>, 'onClic
 
 const LOWERED = { type: 'hands-up-student', color: 'var(--icon-idle)' } as const;
 
-const handOf = (count: number, isOpen: boolean, state: HandsUpState): { type: IconType; color: string } => {
+const handOf = (count: number, isOpen: boolean, state: HandState): { type: IconType; color: string } => {
   if (!count) return LOWERED;
   if (isOpen) return { type: 'hands-up', color: 'var(--accent-hover)' };
   return state === 'actived' ? { type: 'hands-up', color: 'var(--accent)' } : LOWERED;

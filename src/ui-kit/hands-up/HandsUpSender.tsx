@@ -1,16 +1,16 @@
-import type { HandsUpState } from '../../stores/contract/records';
 import { Card, type CardProps } from '../base/Card';
 import { IconButton } from '../base/IconButton';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
+import type { HandState } from './hands-up-props';
 
 export interface HandsUpSenderProps extends Omit<CardProps, 'onClick' | 'children'> {
-  state?: HandsUpState | '';
+  state?: HandState | '';
   onClick?: () => unknown;
 }
 
-const COLORS: Record<HandsUpState, string> = {
+const COLORS: Record<HandState, string> = {
   default: 'var(--icon-idle)',
   actived: 'var(--accent)',
   forbidden: 'var(--icon-muted)',

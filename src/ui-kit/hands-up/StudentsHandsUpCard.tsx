@@ -1,13 +1,13 @@
-import type { CoVideoUser } from '../../stores/contract/records';
 import { IconButton } from '../base/IconButton';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
+import type { HandsUpStudent } from './hands-up-props';
 
-export type HandsUpAnswer = (action: 'confirm' | 'cancel', student: CoVideoUser) => unknown;
+export type HandsUpAnswer = (action: 'confirm' | 'cancel', student: HandsUpStudent) => unknown;
 
 interface StudentsHandsUpCardProps {
   /** Those who wait. */
-  students: CoVideoUser[];
+  students: HandsUpStudent[];
   onClick?: HandsUpAnswer;
 }
 

@@ -3,27 +3,19 @@ import { startTimerLoop } from './timer-loop';
 
 afterEach(() => void vi.unstubAllGlobals());
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-
-async function expectBeatsUntilStopped(): Promise<void> {
+test.each([
+  ['in any page', {}],
+  ['where the page may not start workers', { Worker: undefined }],
+  // A hidden page gets its interval timers once a second; this one gets none at all.
+  ["when the page's own timers are held back", { setInterval: () => 0 }],
+])('beats until it is stopped %s', async (_where, globals) => {
+  for (const [name, value] of Object.entries(globals)) vi.stubGlobal(name, value);
   let ticks = 0;
   const stop = startTimerLoop(() => ticks++, 50);
-  // Far more often than the once a second of a hidden page.
-  await expect.poll(() => ticks, { timeout: 8000 }).toBeGreaterThan(10);
+  // More than once a second, however busy the machine is.
+  await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 8000);
   stop();
   const counted = ticks;
-  await pause(100);
+  await new Promise((resolve) => setTimeout(resolve, 100));
   expect(ticks).toBe(counted);
-}
-
-test('beats until it is stopped, also where the page may not start workers', async () => {
-  await expectBeatsUntilStopped();
-  vi.stubGlobal('Worker', undefined);
-  await expectBeatsUntilStopped();
-});
-
-test("goes on when the page's own timers are held back", async () => {
-  // A hidden page gets its interval timers once a second; this one gets none at all.
-  vi.stubGlobal('setInterval', () => 0);
-  await expectBeatsUntilStopped();
 });

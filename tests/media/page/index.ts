@@ -1,7 +1,7 @@
 import { autorun } from 'mobx';
 import { MediaService } from '../../../src/session-core/media';
 import type { LocalUserRenderer, RemoteUserRenderer } from '../../../src/session-core/media/renderers';
-import type { StreamInfo } from '../../../src/stores/contract';
+import type { StreamInfo } from '../../../src/stores/scene/stream-info';
 import { Member } from '../../../src/stores/testing/member';
 import type { Role } from '../../../src/wire/rest';
 

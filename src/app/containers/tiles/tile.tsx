@@ -1,4 +1,4 @@
-import type { SceneVideoConfig, StreamInfo } from '../../../stores/contract';
+import type { SceneVideoConfig, StreamInfo } from '../../../stores';
 import { CameraPlaceHolder, type TileUser, transI18n, type VideoPlayerProps } from '../../../ui-kit';
 import { logFailure } from '../../log-failure';
 import { RendererView } from '../RendererView';

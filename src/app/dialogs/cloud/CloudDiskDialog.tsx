@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
-import { useBoardContext, useGlobalContext } from '../../../stores';
-import type { DialogIdentity } from '../../../stores/contract';
+import { type DialogIdentity, useBoardContext, useGlobalContext } from '../../../stores';
 import { CloudDisk, FileActions } from '../../../ui-kit';
 import { logFailure } from '../../log-failure';
 import { usePanelClose } from '../usePanelClose';

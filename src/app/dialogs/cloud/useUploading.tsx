@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
-import { mapFileType, useBoardContext, useGlobalContext } from '../../../stores';
-import type { ChosenFile } from '../../../stores/contract';
+import { type ChosenFile, mapFileType, useBoardContext, useGlobalContext } from '../../../stores';
 import {
   formatFileSize,
   Toast,

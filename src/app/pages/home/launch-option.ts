@@ -1,8 +1,9 @@
 import type { HomeLogin } from '../../../services/home-api';
 import { EduRoleTypeEnum, EduRoomTypeEnum } from '../../../session-core/enums';
 import type { MediaEncryptionMode } from '../../../session-core';
-import type { CoursewareRecord, Language, MediaOptions } from '../../../stores/contract';
+import type { Language, MediaOptions } from '../../../stores';
 import type { HomeRole, Scenario } from '../../../ui-kit';
+import type { CoursewareRecord } from '../../../wire/resources';
 import { parseQueryParams } from '../../query-params';
 import type { StoredLaunch } from './home-store';
 

@@ -1,7 +1,7 @@
 import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';
 
 /** "none": the video shows. */
-export type HolderState = 'loading' | 'muted' | 'broken' | 'none' | 'noEnter';
+type HolderState = 'loading' | 'muted' | 'broken' | 'none' | 'noEnter';
 
 export interface PlaceHolderProps {
   holderState: HolderState;

@@ -1,5 +1,5 @@
 import type { GenericError } from '../../session-core';
-import type { ShareWindowItem } from './scene';
+import type { ShareWindowItem } from '../scene/native-sharing';
 
 /** Values for a text's placeholders. */
 interface Reason<T = string> {
