@@ -4,7 +4,6 @@ import path from 'node:path';
  * Who may import whom. Lower layers first; a file may import its own layer and anything below it.
  * Layers that stand in one inner list are neighbours: they don't know each other.
  * This holds for types too: a layer that needs something of a higher one says so in an interface of its own.
- * Only inside a library may a type come from further up.
  */
 const LAYERS = [
   ['src/wire'],
@@ -53,7 +52,7 @@ function innerRank(layer, file) {
   return rank < 0 ? order.length : rank;
 }
 
-function complaint(from, to, typeOnly) {
+function complaint(from, to) {
   const a = placeOf(from);
   const b = placeOf(to);
   if (!a || !b) return null;
@@ -61,15 +60,9 @@ function complaint(from, to, typeOnly) {
     if (b.rank < a.rank && !PROGRAMS.includes(b.layer)) return null;
     return `${a.layer} must not import ${b.layer}: layers import downwards only (tools/lint/layers.js)`;
   }
-  if (typeOnly || !INNER[a.layer] || innerRank(a.layer, to) <= innerRank(a.layer, from)) return null;
+  if (!INNER[a.layer] || innerRank(a.layer, to) <= innerRank(a.layer, from)) return null;
   return `${from} stands below ${to}: inside ${a.layer} the order is ${INNER[a.layer].join(', ')}`;
 }
-
-const isTypeOnly = (node) => {
-  if (node.importKind === 'type' || node.exportKind === 'type') return true;
-  const named = node.specifiers ?? [];
-  return named.length > 0 && named.every((s) => s.importKind === 'type' || s.exportKind === 'type');
-};
 
 const downwards = {
   create(context) {
@@ -80,7 +73,7 @@ const downwards = {
     const check = (node) => {
       const source = node.source?.value;
       if (typeof source !== 'string' || !source.startsWith('.')) return;
-      const message = complaint(from, path.posix.join(path.posix.dirname(from), source), isTypeOnly(node));
+      const message = complaint(from, path.posix.join(path.posix.dirname(from), source));
       if (message) context.report({ node, message });
     };
     return {

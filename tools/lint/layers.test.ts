@@ -15,17 +15,17 @@ function isRefused(file: string, source: string, kind?: 'type'): boolean {
 }
 
 test.each([
-  ['src/app/a.ts', '../stores', false, false],
-  ['src/stores/a.ts', '../app/pages', true, true],
-  ['src/ui-kit/a.ts', '../stores', true, true],
-  ['src/messaging/a.ts', '../whiteboard', true, true],
-  ['src/app/a.ts', '../../local-services/main', true, true],
-  ['shell/engine/a.ts', '../../src/webrtc-client', false, false],
-  ['src/stores/a.ts', '../../shell/engine', true, true],
-  ['src/webrtc-client/transport/a.ts', '../media', false, false],
-  ['src/webrtc-client/media/a.ts', '../transport', true, false],
-  ['src/whiteboard/display/a.ts', '..', true, false],
-])('%s importing %s is refused: %s, its types: %s', (file, source, refused, typesRefused) => {
+  ['src/app/a.ts', '../stores', false],
+  ['src/stores/a.ts', '../app/pages', true],
+  ['src/ui-kit/a.ts', '../stores', true],
+  ['src/messaging/a.ts', '../whiteboard', true],
+  ['src/app/a.ts', '../../local-services/main', true],
+  ['shell/engine/a.ts', '../../src/webrtc-client', false],
+  ['src/stores/a.ts', '../../shell/engine', true],
+  ['src/webrtc-client/transport/a.ts', '../media', false],
+  ['src/webrtc-client/media/a.ts', '../transport', true],
+  ['src/whiteboard/display/a.ts', '..', true],
+])('%s importing %s is refused: %s', (file, source, refused) => {
   expect(isRefused(file, source)).toBe(refused);
-  expect(isRefused(file, source, 'type')).toBe(typesRefused);
+  expect(isRefused(file, source, 'type')).toBe(refused);
 });
