@@ -1,5 +1,6 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { OrvanaRTCClient } from '../../src/webrtc-client';
 import { Role } from '../../src/wire/rest';
 import { launchBrowser, type Person } from '../support/browser';
 import { usePeople, useServices } from '../support/use';
@@ -96,4 +97,24 @@ it("lets the teacher switch a student's devices", async () => {
   await tom.page.evaluate(() => member.scene.unmuteAudio('amy2'));
   await all([tom, ben], (viewer) => sees(viewer, 'amy'));
   await all([tom, ben], (listener) => hears(listener, 'amy'));
+});
+
+it('shows and plays again what a listener has muted for himself', async () => {
+  const [tom, amy] = [await open(), await open()];
+  await enter(tom, 'tom', Role.teacher, 'listener');
+  await enter(amy, 'amy', Role.student, 'listener');
+  await Promise.all([sees(amy, 'tom'), hears(amy, 'tom')]);
+  const isPlaying = await amy.page.evaluate(async () => {
+    const { mediaService } = member.scene;
+    const { uid } = mediaService.remoteUsersRenderer[0]!;
+    // With both muted their connection ends, and the next one brings new tracks.
+    for (const mute of [true, false]) {
+      await mediaService.muteRemoteAudio(uid, mute);
+      await mediaService.muteRemoteVideo(uid, mute);
+    }
+    const { remoteUsers } = mediaService.sdkWrapper.client as OrvanaRTCClient;
+    return remoteUsers[0]!.audioTrack?.isPlaying;
+  });
+  expect(isPlaying).toBe(true);
+  await sees(amy, 'tom');
 });

@@ -108,6 +108,14 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
     for (const { audioTrack } of this.rtcAudioStreams.values()) audioTrack?.setVolume(volume);
   }
 
+  /** Plays what somebody else has subscribed again, if the page is to see or hear it. */
+  resume(user: RtcUser, mediaType: MediaKind): void {
+    const { onlineVideoStreams, onlineAudioStreams } = this.getOnlineStreams(this);
+    const id = String(user.uid);
+    if (mediaType === 'video' && onlineVideoStreams.includes(id)) this.emit('user-published', user, 'video');
+    if (mediaType === 'audio' && onlineAudioStreams.includes(id)) this.play(user);
+  }
+
   makeSnapshot(): Snapshot {
     return {
       eduStreams: new Map(this.eduStreams),
@@ -226,7 +234,10 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
 
   private async takeAudio(user: RtcUser): Promise<void> {
     await this.client?.subscribe(user, 'audio');
-    const { audioTrack } = user;
+    this.play(user);
+  }
+
+  private play({ audioTrack }: RtcUser): void {
     audioTrack?.setVolume(this.playbackVolume);
     if (!audioTrack?.isPlaying) audioTrack?.play();
   }

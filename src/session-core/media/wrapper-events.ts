@@ -32,17 +32,22 @@ const rendererOf = ({ remoteUsersRenderer }: MediaService, uid: number): RemoteU
 
 function addUser(service: MediaService, { user, channel = '' }: Published): void {
   const { uid, videoTrack } = user;
+  EduLogger.debug('sdk wrapper user-published', uid);
   const known = rendererOf(service, uid);
   if (known && videoTrack) known.videoTrack = videoTrack;
   const remoteUserRender =
     known ?? new RemoteUserRenderer({ context: service, uid, channel, videoTrack, sourceType: 'default' });
-  if (!known) service.remoteUsersRenderer.push(remoteUserRender);
+  if (!known) {
+    const count = service.remoteUsersRenderer.push(remoteUserRender);
+    EduLogger.debug(`sdk wrapper user-published add remote user renderer, renderers length: ${count}`);
+  }
   service.fire('user-published', { user, remoteUserRender });
 }
 
 /** Whoever shows the renderer stops it. */
 function removeUser(service: MediaService, { user, mediaType, channel = '' }: Published): void {
   if (mediaType === 'audio') return;
+  EduLogger.debug('sdkwrapper user-unpublished', user.uid);
   const isGone = (renderer: RemoteUserRenderer): boolean =>
     renderer.uid === user.uid && renderer.channel === channel;
   const remoteUserRender = service.remoteUsersRenderer.find(isGone);

@@ -26,6 +26,10 @@ export class FakeTrack extends SdkEventEmitter<LocalTrackEvents> {
 
   stop(): void {}
 
+  getVolumeLevel(): number {
+    return 0.5;
+  }
+
   close(): void {
     this.isClosed = true;
   }

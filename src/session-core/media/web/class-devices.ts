@@ -12,6 +12,8 @@ const UNPUBLISH_PATIENCE = 1000;
 
 const FRAME_RATE = 15;
 
+const DEVICE_NAMES = { video: 'camera', audio: 'microphone' };
+
 type Tag = NonNullable<TrackEnded['tag']>;
 type CameraConfig = NonNullable<Parameters<RtcFactory['createCameraVideoTrack']>[0]>;
 
@@ -34,6 +36,9 @@ export abstract class ClassDevices extends MainChannel {
   deviceList: MediaDevice[] = [];
   protected readonly camera = this.slot<Camera>('video', 'cameraRenderer');
   protected readonly microphone = this.slot<Microphone>('audio', 'microphoneTrack');
+  /** The device test has tracks of its own, which are never sent. */
+  protected readonly testCamera = this.slot<Camera>('video', 'cameraTestRenderer');
+  protected readonly testMicrophone = this.slot<Microphone>('audio', 'microphoneTestTrack');
 
   get cameraTrack(): Camera | undefined {
     return this.camera.track;
@@ -45,7 +50,7 @@ export abstract class ClassDevices extends MainChannel {
 
   async openCamera(options: CameraOptions = {}): Promise<void> {
     EduLogger.info('[orvana-web] invoke web#openCamera');
-    const track = await this.acquireCamera(this.camera, options).catch((error: unknown) => {
+    const track = await this.acquireCameraTrack('cameraRenderer', options).catch((error: unknown) => {
       this.emit('localVideoStateChanged', { state: 3, error: 0 });
       throw error;
     });
@@ -58,7 +63,7 @@ export abstract class ClassDevices extends MainChannel {
 
   async closeCamera(): Promise<void> {
     EduLogger.info('[orvana-web] invoke close#openCamera');
-    const track = await this.takeOff(this.camera, 'camera');
+    const track = await this.takeOff(this.camera);
     if (!track) return;
     EduLogger.info(`[orvana-web] close camera [${track.getTrackId()}] success`);
     this.emit('track-ended', { video: true, trackId: track.getTrackId(), type: 'localCameraRenderer' });
@@ -79,7 +84,7 @@ export abstract class ClassDevices extends MainChannel {
   async openMicrophone(options: MicrophoneOptions = {}): Promise<void> {
     if (this.microphoneTrack) throw new GenericError('microphone track already exists');
     EduLogger.info('[orvana-web] invoke web#openMicrophone');
-    const track = await this.acquireMicrophone(this.microphone, options);
+    const track = await this.acquireMicrophoneTrack('microphoneTrack', options);
     if (!track) return;
     await this.orClose(this.microphone, track, async () => {
       if (this.hasMicrophone === undefined) await this.lookForMicrophones();
@@ -89,8 +94,7 @@ export abstract class ClassDevices extends MainChannel {
 
   async closeMicrophone(): Promise<void> {
     EduLogger.info('[orvana-web] close microphone');
-    if (await this.takeOff(this.microphone, 'microphone'))
-      EduLogger.info('[orvana-web] close microphone success');
+    if (await this.takeOff(this.microphone)) EduLogger.info('[orvana-web] close microphone success');
   }
 
   async changeMicrophone(deviceId: string): Promise<void> {
@@ -109,7 +113,27 @@ export abstract class ClassDevices extends MainChannel {
   }
 
   async unpublish(): Promise<void> {
-    for (const track of this.openTracks) if (this.isSent(track)) await this.client?.unpublish(track);
+    for (const track of this.openTracks) {
+      if (!this.isSent(track)) continue;
+      await this.client?.unpublish(track);
+      EduLogger.info(`[orvana-web] unpublish ${DEVICE_NAMES[track.trackMediaType]} track success`);
+    }
+  }
+
+  /** For the class's camera or microphone, which stays open. */
+  async unpublishTrack(track: RtcTrack): Promise<void> {
+    if (this.openTracks.includes(track)) await this.withdraw(track);
+  }
+
+  /** Closes a track of the class's camera or microphone. A newer one in its place stays. */
+  closeMediaTrack(track: RtcTrack): void {
+    if (!this.camera.release(track) && !this.microphone.release(track)) track.close();
+  }
+
+  /** Tells that a device's track has ended by itself. */
+  fireTrackEnd({ resource, tag, trackId }: { resource: MediaKind; tag: Tag; trackId: string }): void {
+    if (this.joined) this.losses.reset(resource);
+    this.emit('track-ended', { resource, tag, trackId });
   }
 
   async muteLocalVideo(mute: boolean): Promise<void> {
@@ -137,28 +161,22 @@ export abstract class ClassDevices extends MainChannel {
     return this.list(this.orvanaWebSdk.getMicrophones());
   }
 
-  protected slot<T extends RtcTrack>(resource: MediaKind, tag: Tag): DeviceSlot<T> {
-    return new DeviceSlot<T>((trackId) => {
-      if (this.joined) this.losses.reset(resource);
-      EduLogger.info(`${tag} track-ended ${trackId}`);
-      this.emit('track-ended', { resource, tag, trackId });
-    });
-  }
-
-  protected async acquireCamera(
-    slot: DeviceSlot<Camera>,
-    options: CameraOptions,
-  ): Promise<Camera | undefined> {
+  /** Opens a camera and sends nothing. No track comes for a slot that is no camera's, or was closed meanwhile. */
+  async acquireCameraTrack(tag: Tag, options: CameraOptions = {}): Promise<Camera | undefined> {
+    const slot = [this.camera, this.testCamera].find((each) => each.tag === tag);
+    if (!slot) return undefined;
     const track = await slot.open(() => this.orvanaWebSdk.createCameraVideoTrack(cameraConfig(options)));
     const name = slot === this.camera ? 'camera' : 'test camera';
     EduLogger.info(`open ${name} create track ${track?.getTrackId()} option ${JSON.stringify(options)}`);
     return track;
   }
 
-  protected async acquireMicrophone(
-    slot: DeviceSlot<Microphone>,
-    { deviceId }: MicrophoneOptions,
+  async acquireMicrophoneTrack(
+    tag: Tag,
+    { deviceId }: MicrophoneOptions = {},
   ): Promise<Microphone | undefined> {
+    const slot = [this.microphone, this.testMicrophone].find((each) => each.tag === tag);
+    if (!slot) return undefined;
     const config = deviceId ? { microphoneId: deviceId } : undefined;
     const track = await slot.open(() => this.orvanaWebSdk.createMicrophoneAudioTrack(config));
     const device = deviceId ? `by deviceId: ${deviceId} ` : 'by default deviceId: ';
@@ -174,6 +192,13 @@ export abstract class ClassDevices extends MainChannel {
   protected async moveMicrophone(track: Microphone, deviceId: string): Promise<void> {
     await track.setDevice(deviceId);
     await this.orvanaWebSdk.checkAudioTrackIsActive(track);
+  }
+
+  private slot<T extends RtcTrack>(resource: MediaKind, tag: Tag): DeviceSlot<T> {
+    return new DeviceSlot<T>(tag, (trackId) => {
+      EduLogger.info(`${tag} track-ended ${trackId}`);
+      this.fireTrackEnd({ resource, tag, trackId });
+    });
   }
 
   private async lookForCameras(): Promise<void> {
@@ -223,19 +248,24 @@ export abstract class ClassDevices extends MainChannel {
   }
 
   /** The device is off afterwards, whatever the channel says to it. */
-  private async takeOff<T extends RtcTrack>(slot: DeviceSlot<T>, name: string): Promise<T | undefined> {
+  private async takeOff<T extends RtcTrack>(slot: DeviceSlot<T>): Promise<T | undefined> {
     const track = slot.empty();
     if (!track) return undefined;
     try {
-      if (this.isSent(track)) await within(UNPUBLISH_PATIENCE, this.client!.unpublish(track));
-      this.losses.reset(track.trackMediaType);
-      EduLogger.info(`[orvana-web] unpublish ${name} track [${track.getTrackId()}] success`);
+      await this.withdraw(track);
     } catch (error) {
       throw GenericErrorWrapper(error);
     } finally {
       track.close();
     }
     return track;
+  }
+
+  private async withdraw(track: RtcTrack): Promise<void> {
+    const kind = track.trackMediaType;
+    if (this.isSent(track)) await within(UNPUBLISH_PATIENCE, this.client!.unpublish(track));
+    this.losses.reset(kind);
+    EduLogger.info(`[orvana-web] unpublish ${DEVICE_NAMES[kind]} track [${track.getTrackId()}] success`);
   }
 
   private async list(devices: Promise<MediaDeviceInfo[]>): Promise<MediaDevice[]> {

@@ -9,7 +9,10 @@ export class DeviceSlot<T extends RtcTrack> {
   /** Counts openings and closings: a track that was asked for in an earlier turn is late. */
   private turn = 0;
 
-  constructor(private readonly ended: (trackId: string) => void) {}
+  constructor(
+    readonly tag: string,
+    private readonly ended: (trackId: string) => void,
+  ) {}
 
   /** Resolves with nothing when the slot was closed meanwhile. */
   async open(create: () => Promise<T>): Promise<T | undefined> {
@@ -38,7 +41,7 @@ export class DeviceSlot<T extends RtcTrack> {
   }
 
   /** Closes the track if it is still held. One that is being opened meanwhile takes its place later. */
-  release(track: T): boolean {
+  release(track: RtcTrack): boolean {
     if (this.track !== track) return false;
     this.track = undefined;
     track.close();

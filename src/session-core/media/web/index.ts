@@ -7,22 +7,20 @@ import type {
   ScreenShareOptions,
   ScreenShareStart,
 } from '../options';
-import type { Camera, Microphone, RtcClient, RtcUser, ScreenAudio, ScreenVideo } from '../rtc';
+import type { Camera, Microphone, RtcClient, RtcTrack, RtcUser, ScreenAudio, ScreenVideo } from '../rtc';
 import { ClassDevices } from './class-devices';
 import { VOLUME_INTERVAL, type WebWrapperConfig } from './main-channel';
 import { ScreenShare } from './screen-share';
 import { type SubscriptionAction, Subscriptions } from './subscriptions';
 
 const TEST_ENCODER: EncoderConfig = { width: 320, height: 240, frameRate: 15 };
+const TEST_VOLUME = 'test-volume';
 
 /** The media of a class in a page: the room's channel, the devices, their test, and the shared screen. */
 export class OrvanaWebRtcWrapper extends ClassDevices {
-  private readonly testCamera = this.slot<Camera>('video', 'cameraTestRenderer');
-  private readonly testMicrophone = this.slot<Microphone>('audio', 'microphoneTestTrack');
-  private testVolume?: ReturnType<typeof setInterval>;
   private readonly screen: ScreenShare;
-  private readonly pictures = new Subscriptions('video', () => this.client);
-  private readonly sounds = new Subscriptions('audio', () => this.client);
+  private readonly pictures = new Subscriptions('video', this);
+  private readonly sounds = new Subscriptions('audio', this);
 
   constructor(config: WebWrapperConfig) {
     super(config);
@@ -133,7 +131,7 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
   async openTestCamera(options: CameraOptions = {}): Promise<void> {
     EduLogger.info(' test camera', JSON.stringify(options));
     if (this.cameraTestTrack) throw new GenericError('camera test track already exists');
-    await this.acquireCamera(this.testCamera, options);
+    await this.acquireCameraTrack('cameraTestRenderer', options);
   }
 
   closeTestCamera(): void {
@@ -142,8 +140,13 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
 
   async changeTestCamera(deviceId: string): Promise<void> {
     const { cameraTestTrack } = this;
-    if (cameraTestTrack) await this.moveCamera(cameraTestTrack, deviceId);
-    else await this.openTestCamera({ deviceId, encoderConfig: TEST_ENCODER });
+    if (!cameraTestTrack) {
+      EduLogger.info('change test camera try open test camera ', deviceId);
+      return this.openTestCamera({ deviceId, encoderConfig: TEST_ENCODER });
+    }
+    EduLogger.info('change test camera try setDevice ', deviceId);
+    await this.moveCamera(cameraTestTrack, deviceId);
+    EduLogger.info('change test camera checkVideoTrackIsActive success');
   }
 
   async changeTestResolution(config: EncoderConfig | string): Promise<void> {
@@ -152,12 +155,19 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
 
   async openTestMicrophone(options: MicrophoneOptions = {}): Promise<void> {
     if (this.microphoneTestTrack) throw new GenericError('microphone test track already exists');
-    if (await this.acquireMicrophone(this.testMicrophone, options)) this.meterTestVolume();
+    const track = await this.acquireMicrophoneTrack('microphoneTestTrack', options);
+    if (track) this.addInterval(() => this.tellTestVolume(), TEST_VOLUME, undefined, VOLUME_INTERVAL);
   }
 
   closeTestMicrophone(): void {
-    clearInterval(this.testVolume);
+    this.closeInterval(TEST_VOLUME);
     this.testMicrophone.close();
+  }
+
+  /** Closes a track of the device test. A newer one in its place stays. */
+  closeTestTrack(track: RtcTrack): void {
+    if (this.testMicrophone.release(track)) this.closeInterval(TEST_VOLUME);
+    else if (!this.testCamera.release(track)) track.close();
   }
 
   async changeTestMicrophone(deviceId: string): Promise<void> {
@@ -182,6 +192,10 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
     return this.screen.stop();
   }
 
+  closeScreenTrack(track: ScreenVideo | ScreenAudio): void {
+    this.screen.closeTrack(track);
+  }
+
   /** The page is out of the channel even when the shared screen has trouble leaving it. */
   override async leave(): Promise<void> {
     try {
@@ -191,8 +205,14 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
     }
   }
 
+  /** The screen's capture ends with its client: nobody could stop it from being sent. */
+  override releaseAllClient(): void {
+    super.releaseAllClient();
+    if (this.screenClient) EduLogger.info('call web media service screenClient client removeAllListeners');
+    this.screen.release();
+  }
+
   reset(): void {
-    this.screen.drop()?.removeAllListeners();
     this.forgetChannel();
     this.camera.close();
     this.microphone.close();
@@ -209,12 +229,11 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
     this.reset();
   }
 
-  private meterTestVolume(): void {
-    clearInterval(this.testVolume);
-    this.testVolume = setInterval(() => {
-      const { microphoneTestTrack } = this;
-      if (!microphoneTestTrack) return clearInterval(this.testVolume);
+  /** The microphone may have been unplugged. */
+  private tellTestVolume(): void {
+    const { microphoneTestTrack } = this;
+    if (microphoneTestTrack)
       this.emit('local-audio-volume', { totalVolume: microphoneTestTrack.getVolumeLevel() });
-    }, VOLUME_INTERVAL);
+    else this.closeInterval(TEST_VOLUME);
   }
 }

@@ -36,6 +36,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
   /** Of the latest attempt to join; `channelName` is that of the channel joined. */
   private wantedChannel = '';
   private readonly subClients = new Map<string, RtcClient>();
+  private readonly intervalMap = new Map<string, ReturnType<typeof setInterval>>();
   // Hidden from log lines.
   #encryption?: [mode: string, key: string];
 
@@ -67,8 +68,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
   }
 
   init(): void {
-    this.prepare();
-    this.registerClientByChannelName('');
+    this.follow(this.prepare());
   }
 
   async join({ channel, token, uid }: ChannelJoin): Promise<number> {
@@ -123,12 +123,32 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     return 0;
   }
 
+  /** Takes the place of an interval of that name. A reset ends them all. */
+  addInterval<T>(callback: (argument: T) => void, name: string, argument: T, ms: number): void {
+    this.closeInterval(name);
+    const timer = setInterval(() => callback(argument), ms);
+    this.intervalMap.set(name, timer);
+  }
+
+  closeInterval(name: string): void {
+    clearInterval(this.intervalMap.get(name));
+    this.intervalMap.delete(name);
+  }
+
+  clearAllInterval(): void {
+    for (const name of this.intervalMap.keys()) this.closeInterval(name);
+  }
+
   /** Makes no client leave. */
   releaseAllClient(): void {
-    for (const client of [this._client, ...this.subClients.values()]) client?.removeAllListeners();
-    this._client = this.registered = undefined;
-    this.subClients.clear();
     EduLogger.info('call web media service releaseAllClient');
+    if (this._client) EduLogger.info('call web media service main client removeAllListeners');
+    this._client?.removeAllListeners();
+    this._client = this.registered = undefined;
+    for (const channel of this.subClients.keys()) {
+      EduLogger.info(`call web media service screenClient sub client ${channel} removeAllListeners`);
+      this.releaseChannel(channel);
+    }
   }
 
   protected createClient(): RtcClient {
@@ -139,6 +159,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
 
   protected forgetChannel(): void {
     this.releaseAllClient();
+    this.clearAllInterval();
     this.losses.reset();
     this.joined = false;
     this.localUid = undefined;
@@ -147,19 +168,24 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     this.streamCoordinator = undefined;
   }
 
-  /** A second try to join finds the listeners of the first one. */
+  /** Before every join: the client ends its volume indicator whenever it is out of a channel. */
   registerClientByChannelName(channel: string): RtcClient {
     const client = this._client ?? this.prepare();
     this.wantedChannel = channel;
-    if (this.registered === client) return client;
+    for (const [key, value] of Object.entries(rtcScenario)) this.orvanaWebSdk.setParameter(key, value);
+    this.follow(client);
+    this.enableAudioVolumeIndicator();
+    return client;
+  }
+
+  /** A second join finds the listeners of the first one. */
+  private follow(client: RtcClient): void {
+    if (this.registered === client) return;
     this.registered = client;
     this.streamCoordinator?.updateRtcClient(client);
-    for (const [key, value] of Object.entries(rtcScenario)) this.orvanaWebSdk.setParameter(key, value);
     this.followUsers(client);
     this.followConnection(client);
     this.followMeasures(client);
-    this.enableAudioVolumeIndicator();
-    return client;
   }
 
   private followUsers(client: RtcClient): void {

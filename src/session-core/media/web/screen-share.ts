@@ -62,8 +62,20 @@ export class ScreenShare {
     }
   }
 
-  /** Ends the capture and forgets the client, which stays in the channel. */
-  drop(): RtcClient | undefined {
+  /** Like `stop`, but the client stays in the channel. */
+  release(): void {
+    this.drop()?.removeAllListeners();
+    this.uid = undefined;
+  }
+
+  closeTrack(track: ScreenVideo | ScreenAudio): void {
+    track.close();
+    if (track === this.video) this.video = undefined;
+    if (track === this.audio) this.audio = undefined;
+  }
+
+  /** Ends the capture and forgets the client. */
+  private drop(): RtcClient | undefined {
     this.turn++;
     this.closeTracks();
     const { client } = this;
@@ -72,8 +84,6 @@ export class ScreenShare {
   }
 
   private closeTracks(): void {
-    this.audio?.close();
-    this.video?.close();
-    this.audio = this.video = undefined;
+    for (const track of [this.audio, this.video]) if (track) this.closeTrack(track);
   }
 }

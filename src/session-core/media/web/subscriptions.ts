@@ -1,7 +1,13 @@
 import { GenericErrorWrapper } from '../../errors';
 import type { MediaKind, RtcClient, RtcUser } from '../rtc';
+import type { StreamCoordinator } from '../stream-coordinator';
 
 export type SubscriptionAction = 'subscribe' | 'unsubscribe';
+
+interface Owner {
+  readonly client?: RtcClient;
+  readonly streamCoordinator?: StreamCoordinator;
+}
 
 /** Whose picture, or whose sound, a caller has asked for or let go by name, beside the stream coordinator. */
 export class Subscriptions {
@@ -13,7 +19,7 @@ export class Subscriptions {
 
   constructor(
     private readonly kind: MediaKind,
-    private readonly client: () => RtcClient | undefined,
+    private readonly owner: Owner,
   ) {}
 
   list(action: SubscriptionAction): number[] {
@@ -25,13 +31,19 @@ export class Subscriptions {
   }
 
   async change(user: RtcUser, action: SubscriptionAction): Promise<void> {
-    await this.client()?.[action](user, this.kind);
+    await this.owner.client?.[action](user, this.kind);
     this.note(Number(user.uid), action);
   }
 
+  /** A new subscription may bring a new track, which nobody plays yet. */
   async mute(uid: number | string, mute: boolean): Promise<void> {
-    const user = this.client()?.remoteUsers.find((each) => each.uid === Number(uid));
-    if (user) await this.change(user, mute ? 'unsubscribe' : 'subscribe');
+    const user = this.owner.client?.remoteUsers.find((each) => each.uid === Number(uid));
+    if (!user) return;
+    // Whoever sends nothing now is subscribed by the coordinator when he begins.
+    const isSent = this.kind === 'video' ? user.hasVideo : user.hasAudio;
+    if (!mute && !isSent) return this.note(Number(uid), 'subscribe');
+    await this.change(user, mute ? 'unsubscribe' : 'subscribe');
+    if (!mute) this.owner.streamCoordinator?.resume(user, this.kind);
   }
 
   /** `own` is the step that does the same to the own device. */

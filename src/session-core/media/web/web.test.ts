@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { MediaEncryptionMode } from '../../enums';
 import { FakeRtc, wrapperOver } from '../../testing/rtc';
 import type { RtcUser } from '../rtc';
@@ -64,7 +64,10 @@ test('a join that succeeds at the second try tells everything once', async () =>
   client!.answer = () => Promise.reject(new Error('no'));
   await expect(wrapper.join(JOIN)).rejects.toThrow('no');
   client!.answer = () => {};
+  // The failure has ended the first one.
+  const indicator = vi.spyOn(client!, 'enableAudioVolumeIndicator');
   await wrapper.join(JOIN);
+  expect(indicator).toHaveBeenCalledOnce();
   const states: unknown[] = [];
   wrapper.on('connection-state-change', (change) => states.push(change));
   client!.emit('connection-state-change', 'CONNECTED', 'CONNECTING');
@@ -137,7 +140,7 @@ test('muting all lets go of whoever was subscribed, and brings them back; a fail
   const { rtc, wrapper } = start();
   await wrapper.join(JOIN);
   const [client] = rtc.clients;
-  client!.remoteUsers = [{ uid: 5 }, { uid: 6 }] as RtcUser[];
+  client!.remoteUsers = [{ uid: 5, hasAudio: true }, { uid: 6 }] as RtcUser[];
   await wrapper.subscribeAudio(client!.remoteUsers[0]!);
   const state = () => [wrapper.audioMuted, wrapper.subscribeAudioList, wrapper.unsubscribeAudioList];
   await wrapper.muteAllAudio(true);
@@ -149,6 +152,8 @@ test('muting all lets go of whoever was subscribed, and brings them back; a fail
   await wrapper.muteAllAudio(false);
   expect(state()).toEqual([false, [5], []]);
   expect(client!.calls.slice(1, 3)).toEqual(['subscribe 5 audio', 'unsubscribe 5 audio']);
+  await wrapper.muteRemoteAudio('6', false);
+  expect(client!.calls).not.toContain('subscribe 6 audio');
 });
 
 test("hands on the token's end and a sub channel's client, and counts the screen among what is sent", async () => {
@@ -168,4 +173,55 @@ test("hands on the token's end and a sub channel's client, and counts the screen
   expect(wrapper.publishedTrackIds).toEqual(['video0', 'video1']);
   await wrapper.stopScreenShare();
   expect(wrapper.publishedTrackIds).toEqual(['video0']);
+});
+
+test.each([
+  ['camera', 'openCamera', 'cameraTrack', 'closeMediaTrack'],
+  ['microphone', 'openMicrophone', 'microphoneTrack', 'closeMediaTrack'],
+  ['test camera', 'openTestCamera', 'cameraTestTrack', 'closeTestTrack'],
+  ['test microphone', 'openTestMicrophone', 'microphoneTestTrack', 'closeTestTrack'],
+  ['screen', 'prepareScreenShare', 'screenVideoTrack', 'closeScreenTrack'],
+] as const)('a closed track of the %s frees its own place only', async (_what, open, slot, close) => {
+  const { rtc, wrapper } = start();
+  await wrapper[open]();
+  const first = wrapper[slot] as never;
+  wrapper[close](first);
+  expect(wrapper[slot]).toBeUndefined();
+  await wrapper[open]();
+  wrapper[close](first);
+  expect(wrapper[slot]).toBe(rtc.tracks[1]);
+  expect(rtc.tracks.map(({ isClosed }) => isClosed)).toEqual([true, false]);
+  wrapper.reset();
+});
+
+test("one of the class's tracks is taken off and stays open; an unplugged one is told by its tag", async () => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  await wrapper.openCamera();
+  await wrapper.openMicrophone();
+  expect(await wrapper.acquireCameraTrack('microphoneTrack')).toBeUndefined();
+  await wrapper.unpublishTrack(wrapper.cameraTrack!);
+  expect([wrapper.publishedTrackIds, wrapper.cameraTrack]).toEqual([['audio1'], rtc.tracks[0]]);
+  const ended: unknown[] = [];
+  wrapper.on('track-ended', (track) => ended.push(track));
+  await wrapper.acquireCameraTrack('cameraTestRenderer');
+  rtc.tracks[2]!.emit('track-ended');
+  expect(ended).toEqual([{ resource: 'video', tag: 'cameraTestRenderer', trackId: 'video2' }]);
+});
+
+test("an interval replaces its namesake, and a reset leaves neither timers nor the screen's client", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { wrapper } = start();
+  const told: unknown[] = [];
+  wrapper.on('local-audio-volume', ({ totalVolume }) => told.push(totalVolume));
+  await wrapper.openTestMicrophone();
+  for (const word of ['old', 'new']) wrapper.addInterval((each) => told.push(each), 'word', word, 400);
+  await wrapper.prepareScreenShare();
+  await wrapper.startScreenShare({ params: JOIN });
+  vi.advanceTimersByTime(500);
+  wrapper.reset();
+  vi.advanceTimersByTime(1000);
+  expect(told).toEqual([0.5, 'new']);
+  expect([wrapper.screenClient, wrapper.localScreenUid]).toEqual([undefined, undefined]);
 });
