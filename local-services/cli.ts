@@ -48,7 +48,8 @@ export async function run(
   The classroom is open:  ${running.address}
 
   To be two people at once, open it in two browser profiles (or one private window),
-  enter the same room name, and be teacher in one and student in the other.
+  enter the same room name and class type, and be teacher in one and student in the other.
+  A class ends after 30 minutes; for the next one, take another room name.
   Ctrl+C ends everything.
 `);
     return running;

@@ -5,21 +5,25 @@ import type { Browser, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { makeDeck, picture, shape, table, text } from '../../local-services/files/testing/deck';
 import { longMp4, smallPng } from '../../local-services/files/testing/media';
-import { diskOf, onBoard, openDisk, openFile, tabOf, upload } from '../courseware/disk';
+import { enter } from '../class/entering';
+import { diskOf, middleColour, onBoard, openDisk, openFile, tabOf, upload } from '../courseware/disk';
 import { launchBrowser } from '../support/browser';
 import { usePeople, useServices } from '../support/use';
 
 const services = useServices();
 const people = usePeople();
 
-/** What README.md gives to copy, with these services in place of the usual ones. */
-function fromReadme(kind: 'html' | 'text' | 'js'): string {
+/** The first block with `word` that a document gives to copy, with these services in place of those that it names. */
+function example(file: string, word: string): string {
   const { port, cdnPort, reportPort } = services().settings;
   const ports: Record<string, number> = { 8300: port, 8301: cdnPort, 6443: reportPort };
-  return new RegExp('```' + kind + '\n([^]*?)```')
-    .exec(readFileSync('README.md', 'utf8'))![1]!
+  const blocks = [...readFileSync(file, 'utf8').matchAll(/```\w+\n([^]*?)```/g)].map(([, block]) => block!);
+  return blocks
+    .find((block) => block.includes(word))!
     .replace(/(?<=localhost:)\d+/g, (usual) => String(ports[usual]));
 }
+
+const fromGuide = (word: string) => example('docs/embedding.md', word);
 
 /** The example amid a page's own styles, globals and form. The address may replace texts in it. */
 function hostPage(changes: URLSearchParams): string {
@@ -34,19 +38,37 @@ function hostPage(changes: URLSearchParams): string {
       });
     </script>
     <body id="page"><form><input aria-label="Homework"></form><main id="main">`;
-  const whole = fromReadme('html').replace('<button', () => `${around}<button`);
+  const whole = example('README.md', '<!doctype html>')
+    .replace(/<style|<script type="module"(?=>)/g, '$& nonce="NONCE"')
+    .replace('<button', () => `${around}<button`);
   return [...changes].reduce((html, [text, other]) => html.replace(text, other), whole);
+}
+
+/** The built files below /classroom/, and a picture for the courseware list. */
+function ownFile(url: string): [type: string, body: Uint8Array] | undefined {
+  if (url === '/cake.png') return ['image/png', smallPng()];
+  if (!url.startsWith('/classroom/')) return undefined;
+  const type = url.endsWith('.wav') ? 'audio/wav' : 'text/javascript';
+  return [type, readFileSync(url.replace('/classroom', 'dist/web'))];
+}
+
+/** A page that loads from its own site says so in its policy. */
+function policy(hasOwnFiles: boolean): string {
+  const usual = fromGuide('default-src').replaceAll('\n', ' ');
+  return hasOwnFiles ? usual.replace(/(script|connect|img|media)-src/g, "$& 'self'") : usual;
 }
 
 let host: Server;
 let browser: Browser;
 beforeAll(async () => {
   host = createServer((request, response) => {
-    response.setHeader('Content-Security-Policy', fromReadme('text').replaceAll('\n', ' '));
+    const file = ownFile(request.url!);
+    if (file) return void response.setHeader('Content-Type', file[0]).end(file[1]);
+    const html = hostPage(new URL(request.url!, 'http://host').searchParams);
+    response.setHeader('Content-Security-Policy', policy(html.includes('/classroom/')));
     if (request.url === '/serviceWorker')
-      return void response.setHeader('Content-Type', 'text/javascript').end(fromReadme('js'));
-    response.setHeader('Content-Type', 'text/html; charset=utf-8');
-    response.end(hostPage(new URL(request.url!, 'http://host').searchParams));
+      return void response.setHeader('Content-Type', 'text/javascript').end(fromGuide('importScripts'));
+    response.setHeader('Content-Type', 'text/html; charset=utf-8').end(html);
   }).listen(0);
   await new Promise((resolve) => host.once('listening', resolve));
   browser = await launchBrowser([], ['--hide-scrollbars']);
@@ -81,29 +103,36 @@ async function listenersOfWindow(page: Page, type: string): Promise<number> {
 
 it('has a class, ends it and has the next one, as the README says, and leaves the page as it was', async () => {
   const page = await openHostPage();
-  const lines: string[] = [];
-  page.on('console', (message) => lines.push(message.text()));
-  const events = () => lines.filter((line) => line.startsWith('the class is'));
+  const news = () => page.locator('#news').textContent();
+  const usable = () => page.locator('#join:enabled, #leave:enabled').allTextContents();
   const address = page.url();
 
+  expect(await usable()).toEqual(['Join']);
+  await services().stage({ match: 'GET /cn/edu/', body: { code: 20404000, msg: 'Closed today' } });
+  await button(page, 'Join').click();
+  await expect.poll(news).toMatch(/^No class: .*Closed today/);
+
   await join(page);
-  expect(events()).toEqual(['the class is open']);
+  expect([await news(), await usable()]).toEqual(['Welcome', ['Leave']]);
   const sound = page.waitForResponse(`${services().origin}/pretest_audio.mp3`);
   await button(page, 'Test').click();
   expect((await sound).ok()).toBe(true);
   await button(page, 'Leave').click();
-  await expect.poll(events).toEqual(['the class is open', 'the class is over']);
+  await expect.poll(news).toBe('Goodbye');
   expect(await page.locator('#classroom').innerHTML()).toBe('');
 
   await join(page);
   await enterRoom(page);
   await page.getByText('Mathematics').waitFor();
+  const teacher = await people.open(services().origin, { browser });
+  await enter(teacher.page, { name: 'tom', room: 'math', role: 'Teacher' });
+  await page.getByRole('group', { name: 'tom', exact: true }).waitFor();
   await expect.poll(() => listenersOfWindow(page, 'offline')).toBe(1);
   await button(page, 'Leave').click();
   await expect.poll(() => listenersOfWindow(page, 'offline')).toBe(0);
   expect(page.url()).toBe(address);
   expect(await page.evaluate('[controller, platform, changeLanguage]')).toEqual(['his', 'his', 'his']);
-});
+}, 120_000);
 
 it('offers `changeLanguage` before the launch to a page that has none', async () => {
   const page = await openHostPage({ ", changeLanguage = 'his'": '' });
@@ -153,7 +182,7 @@ const outOfReach = (area: Locator) =>
 const SMALL_TEACHER = {
   'height: 90vh;': 'width: 720px; height: 440px;',
   'roleType: 2': 'roleType: 1',
-  "'math'": "'small'",
+  "'math4'": "'small'",
 };
 
 it("keeps its look amid the page's styles, and its controls within a small element", async () => {
@@ -188,7 +217,7 @@ const DECK = makeDeck(
 );
 
 it("uploads and shows slides and a film amid the page's styles, and keeps courseware with its worker", async () => {
-  const page = await openHostPage({ ...SMALL_TEACHER, "'math'": "'courseware'" });
+  const page = await openHostPage({ ...SMALL_TEACHER, "'math4'": "'courseware'" });
   await join(page);
   await enterRoom(page);
   await openDisk(page, 'Personal');
@@ -221,6 +250,26 @@ it("uploads and shows slides and a film amid the page's styles, and keeps course
     page.evaluate(async () => (await navigator.serviceWorker.getRegistration())?.active?.state);
   await expect.poll(workerState).toBe('activated');
 }, 120_000);
+
+it("runs from the host's own server, with the courseware and the app of the guide", async () => {
+  const page = await openHostPage({
+    'roleType: 2': 'roleType: 1',
+    "'math4'": "'guide'",
+    [`<script type="module" src="${services().origin}/edu_sdk.bundle"></script>`]: fromGuide('/classroom/'),
+    'let classroom;': `let classroom; ${fromGuide('const courseWareList')} ${fromGuide('const extApps')}`,
+    'courseWareList: [],': 'courseWareList, extApps,',
+  });
+  await join(page);
+  await enterRoom(page);
+  await openFile(page, 'A cake in quarters', 'Public');
+  await expect.poll(() => middleColour(page)).toBe('00A050');
+
+  await page.locator('.cabinet-tool').hover();
+  await button(page, 'Tally').click();
+  const tally = page.locator('.app-plugin .foreign button');
+  await tally.click();
+  await expect.poll(() => tally.textContent()).toBe('1');
+});
 
 it('leaves the keyboard to the page while a dialog is open, and lists devices that were never opened', async () => {
   const page = await openHostPage({ 'pretest: true': 'pretest: false' });

@@ -278,8 +278,8 @@ describe("on a host's site", () => {
 
   const openSchool = () => open(`http://localhost:${host.port}/school/`);
 
-  it('works with the line that the README gives, and leaves other requests alone', async () => {
-    const [line] = /^importScripts\(.*$/m.exec(readFileSync('README.md', 'utf8'))!;
+  it('works with the line that the documentation gives, and leaves other requests alone', async () => {
+    const [line] = /^importScripts\(.*$/m.exec(readFileSync('docs/embedding.md', 'utf8'))!;
     scripts = {
       '/school/serviceWorker': line.replaceAll('http://localhost:8300', services.address),
       '/own.js': '',
