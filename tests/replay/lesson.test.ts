@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { clickStep, makeDeck, shape, text } from '../../local-services/files/testing/deck';
+import { smallMp4 } from '../../local-services/files/testing/media';
 import { publishDeck } from '../../local-services/files/testing/publish';
 import { startRestartable, type Restartable } from '../../local-services/testing/restartable';
+import type { TavlaWebSdk } from '../../src/whiteboard';
 import { areAlike, newBoardId, Painter } from '../board/use';
 import { usePage, usePeople } from '../support/use';
 import { settle, show, writeReplayPage } from './replay-page';
@@ -14,6 +16,7 @@ afterAll(() => services.close());
 const people = usePeople();
 
 const LESSON_TIMEOUT = 180_000;
+const FILM_SECONDS = 10;
 
 const DECK = makeDeck([
   {
@@ -151,6 +154,85 @@ it(
     await shows(stepped);
     await page.evaluate(() => player.stop());
     expect(await page.locator('#board canvas').count()).toBe(0);
+  },
+  LESSON_TIMEOUT,
+);
+
+/** In the page: a package with films, and a label beside the board that asks whose it is. */
+function makeApplication(): TavlaWebSdk {
+  const { DisplayerConsumer, RoomConsumer, PlayerConsumer, isRoom, isPlayer } = tavla;
+  const { BanReport } = tavla.LoggerReportMode;
+  const say = (Consumer: unknown, wordOf: (value: unknown) => unknown) =>
+    createElement(Consumer as 'i', null, wordOf as never);
+  const label = createElement(
+    'p',
+    { id: 'label', style: { position: 'fixed', top: 610 } },
+    say(DisplayerConsumer, (value) => value && 'displayer '),
+    say(RoomConsumer, (value) => isRoom(value) && 'room'),
+    say(PlayerConsumer, (value) => isPlayer(value) && 'player'),
+  );
+  const plugins = tavla.createPlugins({ video2: tavla.videoPlugin2 });
+  plugins.setPluginContext('video2', { identity: 'host' });
+  return new tavla.TavlaWebSdk({
+    appIdentifier: 'local/classroom',
+    loggerOptions: { reportDebugLogMode: BanReport, reportQualityMode: BanReport },
+    plugins,
+    wrappedComponents: [
+      ({ children }) =>
+        [children, label].map((child, key) =>
+          createElement('div', { key, style: { display: 'contents' } }, child),
+        ),
+    ],
+  });
+}
+
+it(
+  "gives an application's components their room or player, and replays a film by the lesson's clock",
+  async () => {
+    const room = newBoardId();
+    const roomToken = services.running.host.tokens.sign('board', { room, user: 'tom' });
+    const { page } = await people.open(services.running.address);
+    const label = () => expect.poll(() => page.locator('#label').textContent());
+    const film = () =>
+      page
+        .locator('video')
+        .evaluate(({ paused, currentTime }: HTMLVideoElement) => ({ paused, currentTime }));
+    await page.waitForFunction(() => 'tavla' in globalThis);
+    const sdk = await page.evaluateHandle(makeApplication);
+    await sdk.evaluate(
+      async (application, ticket) => {
+        globalThis.live = await application.joinRoom(ticket);
+        live.bindHtmlElement(document.getElementById('board'));
+      },
+      { uuid: room, roomToken },
+    );
+    await label().toBe('displayer room');
+
+    const src = `data:video/mp4;base64,${Buffer.from(smallMp4()).toString('base64')}`;
+    const place = { originX: -200, originY: -150, width: 400, height: 300 };
+    const id = await page.evaluate((video) => live.insertPlugin('video2', video), {
+      ...place,
+      attributes: { src },
+    });
+    await page.getByRole('button', { name: 'Play' }).click();
+    await settle(page);
+    const since = await page.evaluate((plugin) => live.getPluginAttributes(plugin)!.since as number, id);
+    const moment = Math.max(services.running.host.now(), since + 1500);
+    await expect.poll(() => services.running.host.now()).toBeGreaterThan(moment);
+    await settle(page);
+    await page.evaluate(() => live.disconnect());
+
+    await sdk.evaluate(
+      async (application, { time, ...ticket }) => {
+        globalThis.player = await application.replayRoom(ticket);
+        player.bindHtmlElement(document.getElementById('board'));
+        player.seekToProgressTime(time - player.beginTimestamp);
+      },
+      { room, roomToken, time: moment },
+    );
+    await label().toBe('displayer player');
+    const seconds = Math.min((moment - since) / 1000, FILM_SECONDS);
+    await expect.poll(film).toEqual({ paused: true, currentTime: expect.closeTo(seconds, 0) as number });
   },
   LESSON_TIMEOUT,
 );

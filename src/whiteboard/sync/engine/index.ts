@@ -13,14 +13,17 @@
  * Reading a model: any field may be read at any time; a mobx reaction that reads it runs again when the
  * value has changed. Connecting: `PilvoApp.createVennor`. Replaying: `PilvoApp.createReconstructor`.
  */
+export { webSocketClass as getWebSocket } from '../../../base/web-socket';
 export { isPilvoWrappedObjectAccessible } from './batch';
+export { getPilvoAppConfigs } from './connection/app-configs';
+export { FetcherError, PilvoFetcher } from './connection/fetcher';
+export { FetcherFactory } from './connection/fetcher-factory';
 export { NetState } from './connection/net-state';
 export { PilvoApp, type PilvoAppOptions } from './connection/pilvo-app';
 export type { VennorImplement } from './connection/vennor';
 export {
   VennorPhase,
   type ConnectionStatistics,
-  type EventWithDescription,
   type Slice,
   type VennorCallbacks,
   type VennorConnectOptions,
@@ -46,11 +49,13 @@ export {
   type Member,
   type SyncedClass,
 } from './declaration';
-export { Image, type FiredEvent, type GeneratedAction, type ImageCallbacks } from './image';
+export { getEventWithDescription, type EventWithDescription } from './event-description';
+export { Image, ImagePhase, type FiredEvent, type GeneratedAction, type ImageCallbacks } from './image';
 export {
   createLibrary,
   formatOf,
   getLibrary,
+  getLibraryWithClass,
   PilvoVersion,
   type ClassEntry,
   type Library,
@@ -65,7 +70,8 @@ export {
 export type { Committer, Logger } from './logging/logger';
 export { RoomRepoter, type QualityCommitters } from './logging/room-repoter';
 export { copy } from './plain';
-export { playerBufferFactory, PlayerBufferMode } from './playout/buffer-factory';
+export { PlayerBufferMode } from './playout/abstract-player-buffer';
+export { playerBufferFactory } from './playout/buffer-factory';
 export type { ReplayRange } from './replay/fetcher';
 export { writeSnapshot } from './snapshot';
 export { Synced } from './synced';

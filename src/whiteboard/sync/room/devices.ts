@@ -1,4 +1,3 @@
-import { RenderEngine } from '../../display/render/registry/engine-kind';
 import { ScreenType } from '../../display/render/style/screen-type';
 import { DeviceType } from '../../primitives';
 
@@ -58,10 +57,7 @@ const CANVAS_MEMBERS = [
   'closePath',
 ];
 
-function isCanvasRenderEngineAvailable(): boolean {
+export function isCanvasRenderEngineAvailable(): boolean {
   const context = globalThis.document?.createElement('canvas').getContext('2d');
   return Boolean(context) && CANVAS_MEMBERS.every((member) => member in context!);
 }
-
-export const chooseRenderEngine = (wanted = RenderEngine.Canvas): RenderEngine =>
-  isCanvasRenderEngineAvailable() ? wanted : RenderEngine.SVG;

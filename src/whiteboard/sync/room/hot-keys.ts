@@ -1,8 +1,8 @@
 import { ApplianceNames } from '../model/appliances/appliance-names';
 
 export enum KeyboardKind {
-  Windows = 'windows',
-  Mac = 'mac',
+  KeyDown = 'keydown',
+  KeyUp = 'keyup',
 }
 
 export interface HotKey {
@@ -10,6 +10,8 @@ export interface HotKey {
   /** Control, or command on a Mac. */
   withCommand?: boolean;
   withShift?: boolean;
+  /** When the command runs: by default as the key goes down. "lock" lasts from down to up. */
+  kind?: KeyboardKind;
 }
 
 const HOT_KEY_COMMANDS = [
@@ -63,19 +65,21 @@ export const DefaultHotKeys: HotKeys = Object.freeze({
   lock: { key: 'Shift' },
 });
 
-const keyboardKind = (): KeyboardKind =>
-  /Mac|iP(hone|ad)/.test(globalThis.navigator?.userAgent ?? '') ? KeyboardKind.Mac : KeyboardKind.Windows;
+const isMacPage = (): boolean => /Mac|iP(hone|ad)/.test(globalThis.navigator?.userAgent ?? '');
 
 /** Finds the command of a key. */
 export class HotKeyTable {
   constructor(
     private readonly hotKeys: HotKeys = DefaultHotKeys,
-    private readonly kind = keyboardKind(),
+    private readonly isMac = isMacPage(),
   ) {}
 
-  commandOf(event: KeyboardEvent): HotKeyCommand | undefined {
+  commandOf(event: KeyboardEvent, eventKind: KeyboardKind): HotKeyCommand | undefined {
     return HOT_KEY_COMMANDS.find((command) =>
-      [this.hotKeys[command] ?? []].flat().some((hotKey) => this.isPressed(hotKey as HotKey, event)),
+      ([this.hotKeys[command] ?? []].flat() as HotKey[]).some(
+        ({ kind = KeyboardKind.KeyDown, ...hotKey }) =>
+          (kind === eventKind || command === 'lock') && this.isPressed(hotKey, event),
+      ),
     );
   }
 
@@ -84,7 +88,7 @@ export class HotKeyTable {
     event: KeyboardEvent,
   ): boolean {
     if (key === 'Shift') return event.key === key;
-    const isCommand = this.kind === KeyboardKind.Mac ? event.metaKey : event.ctrlKey;
+    const isCommand = this.isMac ? event.metaKey : event.ctrlKey;
     return (
       event.key.toLowerCase() === key.toLowerCase() && isCommand === command && event.shiftKey === withShift
     );

@@ -16,6 +16,7 @@ import { UndoStack } from '../model/undo/undo-stack';
 import { roomPhaseOf } from './connection-phase';
 import { ConnectionReports } from './connection-reports';
 import { DisplayerImplement, type RoomHooks } from './displayer/displayer';
+import type { SceneStateRecord } from './displayer/scenes';
 import type { StateTrigger } from './displayer/state-trigger';
 import type { CustomInputImplement } from './input/custom-input';
 import { PencilOptions } from './input/pencil-options';
@@ -209,6 +210,11 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     if (committer) this.undoStack.commit(committer);
   }
 
+  protected followPage(sceneState: SceneStateRecord): void {
+    this.undoStack.setCurrentScenePath(sceneState.scenePath);
+    this.fetchNextPptSlideIfNeeded(sceneState);
+  }
+
   protected shareCamera(): void {
     this.pipeline?.cameraSharing.share();
   }
@@ -284,10 +290,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     const { globalState, memberState, sceneState } = changed;
     if (globalState) this.dynamicPpt?.setGlobalState(copy(globalState));
     if (memberState) this.refreshTool();
-    if (sceneState) {
-      this.undoStack.setCurrentScenePath(sceneState.scenePath);
-      this.fetchNextPptSlideIfNeeded(sceneState);
-    }
+    if (sceneState) this.followPage(sceneState);
     this.untold = { ...this.untold, ...changed };
     this.tellStateChanges();
   }
@@ -381,7 +384,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
       onModified: () => this.onModified(),
       onSelfUserIdUpdate: (id) => this.pipeline && this.takeUserId(id),
       onSessionChanged: (session) => this.addLogContext({ session }),
-      onEventFire: ({ event, payload, authorId }) => this.fireVennorEvent({ event, payload, authorId }),
+      onEventFire: (event) => this.fireVennorEvent(event),
       onKickedWithReason: (reason) =>
         void callbacks.dispatch('onKickedWithReason', (listener) => listener(reason)),
       onCatchErrorWhenAppendFrame: (frame, error) =>

@@ -3,7 +3,7 @@ import type { CameraMove, RectangleMove } from '../../display/index';
 import { copy } from '../engine/index';
 import type { GlobalState, SceneDefinition } from '../model/index';
 import { ViewMode } from '../model/members/view-state';
-import { pathOfText, textOfPath } from '../model/scenes/scene-path';
+import { pathOfText } from '../model/scenes/scene-path';
 import { ScenePathType } from './displayer/scenes';
 import { RoomConnection } from './room-connection';
 
@@ -51,12 +51,12 @@ export abstract class RoomPages extends RoomConnection {
 
   removeScenes(path: string): void {
     if (!this.isRoomEnableModify()) return;
-    this.stateTrigger.activeUpdate(() => this.applianceManager.removeScenes(pathOfText(path)));
+    this.changePlace(() => this.applianceManager.removeScenes(pathOfText(path)));
   }
 
   moveScene(from: string, to: string): void {
     if (!this.isRoomEnableModify()) return;
-    this.stateTrigger.activeUpdate(() => this.applianceManager.moveScene(pathOfText(from), pathOfText(to)));
+    this.changePlace(() => this.applianceManager.moveScene(pathOfText(from), pathOfText(to)));
   }
 
   cleanCurrentScene(keepPpt = true): void {
@@ -116,9 +116,14 @@ export abstract class RoomPages extends RoomConnection {
 
   private changeScene(path: readonly string[]): void {
     this.releaseTextareas();
-    this.stateTrigger.activeUpdate(() => this.applianceManager.changeScene(path));
-    this.undoStack.setCurrentScenePath(textOfPath(path));
+    this.changePlace(() => this.applianceManager.changeScene(path));
     this.updateSlidePage();
+  }
+
+  /** The room's state may keep quiet about own changes, but undo and the next slide go by the shown page. */
+  private changePlace(change: () => void): void {
+    this.stateTrigger.activeUpdate(change);
+    this.followPage(this.getCurrentSceneState());
   }
 
   private get shownSlide() {

@@ -6,6 +6,8 @@ import {
   ApplianceNames,
   autorun,
   createPlugins,
+  EventPhase,
+  EventScope,
   InvisiblePlugin,
   LoggerReportMode,
   RoomErrorLevel,
@@ -182,10 +184,12 @@ it('sends custom events in their order, one by one or together', async () => {
   const single: unknown[] = [];
   const together: unknown[][] = [];
   bob.addVennorEventListener('wave', ({ payload }) => void single.push(payload));
+  const first = new Promise((resolve) => bob.addVennorEventListener('wave', resolve));
   bob.addVennorEventListener('wave', (events) => void together.push(events.map((e) => e.payload)), 500);
   for (const hand of ['left', 'right', 'both']) ann.dispatchVennorEvent('wave', hand);
   await vi.waitFor(() => expect(single).toEqual(['left', 'right', 'both']));
   await vi.waitFor(() => expect(together).toEqual([['left', 'right', 'both']]));
+  expect(await first).toMatchObject({ authorId: 1, scope: EventScope.Custom, phase: EventPhase.Dispatched });
 });
 
 it('keeps what two members change of a plugin at once, in either form of the change', async () => {
@@ -201,6 +205,13 @@ it('keeps what two members change of a plugin at once, in either form of the cha
     );
     expect(room.getPluginRectangle(id)).toEqual({ ...rectangle, width: 30 });
   }
+});
+
+it("begins a plugin with its kind's attributes, where it is given no others", async () => {
+  const clock = { kind: 'clock', render: () => null, defaultAttributes: { seconds: 60, isRunning: false } };
+  const room = await openBoard({ plugins: createPlugins({ clock }) })('ann');
+  const id = room.insertPlugin('clock', { ...rectangle, attributes: { seconds: 5 } });
+  expect(room.getPluginAttributes(id)).toEqual({ seconds: 5, isRunning: false });
 });
 
 it('shares the record of an invisible plugin, and tells everybody but who changed it', async () => {
@@ -262,6 +273,16 @@ it('keeps the steps of a member whose undo is off', async () => {
   await room.setWritable(true);
   expect([room.undo(), room.state.sceneState.scenes[0]!.componentsCount]).toEqual([1, 0]);
   room.disableSerialization = false;
+  expect([room.undo(), room.state.sceneState.scenes[0]!.componentsCount]).toEqual([0, 1]);
+});
+
+it('undoes on the page that follows a removed one, also when own changes are not told', async () => {
+  const room = await openBoard({ onlyCallbackRemoteStateModify: true })('ann');
+  room.disableSerialization = false;
+  room.putScenes('/', [{ name: 'next' }]);
+  room.removeScenes('/init');
+  room.insertImage({ uuid: 'u', centerX: 0, centerY: 0, width: 10, height: 10, locked: false });
+  room.cleanCurrentScene();
   expect([room.undo(), room.state.sceneState.scenes[0]!.componentsCount]).toEqual([0, 1]);
 });
 

@@ -25,7 +25,7 @@ import { CustomEventsQueue } from './custom-events-queue';
 import { provideRoom } from './displayer/consumers';
 import type { RoomHooks } from './displayer/displayer';
 import { handOut } from './displayer/live-view';
-import { HotKeyTable, isForPage, TOOL_COMMANDS, type HotKeyCommand } from './hot-keys';
+import { HotKeyTable, isForPage, KeyboardKind, TOOL_COMMANDS, type HotKeyCommand } from './hot-keys';
 import type { Attributes, InvisiblePlugin, InvisiblePluginClass } from './plugins/invisible-plugin';
 import type { RoomCallbackTable } from './room-callbacks';
 import type { RoomOptions } from './room-options';
@@ -153,7 +153,8 @@ export class RoomImplement extends RoomPages {
 
   insertPlugin(kind: string, description: PluginDescription): string {
     if (!this.isRoomEnableModify()) return NO_IDENTIFIER;
-    return this.applianceManager.insertPlugin(kind, description).identifier;
+    const attributes = this.assignAttributes(kind, description.attributes);
+    return this.applianceManager.insertPlugin(kind, { ...description, attributes }).identifier;
   }
 
   removePlugin(identifier: string): boolean {
@@ -219,7 +220,10 @@ export class RoomImplement extends RoomPages {
 
   protected override onKeyPressed({ nativeEvent, kind }: RurorozirEvent): void {
     const event = nativeEvent as KeyboardEvent;
-    const command = this.hotKeyTable.commandOf(event);
+    const command = this.hotKeyTable.commandOf(
+      event,
+      kind === Kind.KeyDown ? KeyboardKind.KeyDown : KeyboardKind.KeyUp,
+    );
     if (command && this.canWrite && !isForPage(event, command)) {
       event.preventDefault();
       this.runHotKey(command, kind);
@@ -246,8 +250,7 @@ export class RoomImplement extends RoomPages {
       this.commit(
         kind === Kind.KeyDown ? model.onKeyDown({ kind: 'lock' }) : model.onKeyUp({ kind: 'lock' }),
       );
-    } else if (kind !== Kind.KeyDown) return;
-    else if (tool) this.setMemberState({ currentApplianceName: tool });
+    } else if (tool) this.setMemberState({ currentApplianceName: tool });
     else this[command as 'duplicate' | 'copy' | 'paste' | 'undo' | 'redo' | 'delete']();
   }
 

@@ -3,10 +3,11 @@ import { hosts } from '../../../wire/settings';
 import { LegacyPPTConverterImplement } from '../../conversion/index';
 import {
   injectCustomStyle,
+  RenderEngine,
   Rurorozir,
   standardizeCameraBound,
   standardizeFloatBarOptions,
-  type RenderEngine,
+  type CameraBound,
   type ScreenType,
   type WrappedComponent,
 } from '../../display/index';
@@ -22,7 +23,7 @@ import {
   type ReconnectionOptions,
   type ReplayRange,
 } from '../engine/index';
-import { chooseDevices, chooseRenderEngine } from './devices';
+import { chooseDevices, isCanvasRenderEngineAvailable } from './devices';
 import type { DisplayerOptions } from './displayer/displayer';
 import type { HotKeys } from './hot-keys';
 import { libraryNodeFetcher } from './library-node';
@@ -74,39 +75,6 @@ export type TavlaReplayRoomOptions = ReplayRoomOptions &
 /** Where to read how a replay goes together with a film of the lesson. */
 const COMBINED_PLAYER_ADDRESS = 'docs/replay.md';
 
-function parseAppIdentifier(text: string): { teamId: string; appId: string } {
-  const [, teamId, appId] = /^([\w-]+)\/([\w-]+)$/.exec(text) ?? [];
-  if (!teamId || !appId) throw new Error(`find invalid appIdentifier: ${JSON.stringify(text)}`);
-  return { teamId, appId };
-}
-
-const mergeArray = <T>(base: readonly T[], extra: readonly T[] = []): readonly T[] => [
-  ...new Set([...base, ...extra]),
-];
-
-function assertPlugins(plugins: unknown): PluginsImplement {
-  if (plugins instanceof PluginsImplement) return plugins;
-  if (plugins)
-    console.warn(
-      'plugins is not instance of Plugins. plugins will not be working. you should call createPlugins() to create it',
-    );
-  return createPlugins();
-}
-
-function isValidInvisiblePluginClass(pluginClass: InvisiblePluginClass): boolean {
-  if (typeof pluginClass.kind !== 'string') {
-    console.warn("invisible plugin class is invalid. expect `public static readonly kind: string = 'xxx';`");
-    return false;
-  }
-  const isDerived = (pluginClass as { prototype?: unknown }).prototype instanceof InvisiblePlugin;
-  if (!isDerived) console.warn('invisible plugin class is not extends InvisiblePlugin');
-  return isDerived;
-}
-
-const assertInvisiblePlugins = (
-  list: readonly InvisiblePluginClass[] = [],
-): readonly InvisiblePluginClass[] => Object.freeze(list.filter(isValidInvisiblePluginClass));
-
 let hasCursors = false;
 
 /**
@@ -142,14 +110,16 @@ export class TavlaWebSdk {
 
   constructor(options: TavlaWebSdkOptions) {
     const { appIdentifier, loggerOptions = {} } = options;
-    const { teamId, appId } = parseAppIdentifier(appIdentifier);
+    const { teamId, appId } = this.parseAppIdentifier(appIdentifier);
     ({ deviceType: this.deviceType, screenType: this.screenType } = chooseDevices(options));
-    this.renderEngine = chooseRenderEngine(options.renderEngine);
+    this.renderEngine = this.isCanvasRenderEngineAvailable()
+      ? TavlaWebSdk.defaultValue(options.renderEngine, RenderEngine.Canvas)
+      : RenderEngine.SVG;
     if ('disableReportLog' in loggerOptions)
       throw new Error(
         'loggserOptions.disableReportLog is deprecated. please replace it with reportDebugLogMode or reportQualityMode',
       );
-    if (loggerOptions.reportQualityMode !== LoggerReportMode.BanReport)
+    if (this.enableReportQuality(loggerOptions))
       this.qualityLoggers = new QualityLoggerFactory(teamId, appId);
     this.loggers = new TavlaLoggerFactory(teamId, appId, loggerOptions);
     this.pilvoApp = new PilvoApp({
@@ -165,8 +135,8 @@ export class TavlaWebSdk {
       onSetupFailed: options.onTavlaSetupFailed,
     });
     this.rurorozir = new Rurorozir(this.deviceType);
-    this.plugins = assertPlugins(options.plugins);
-    this.invisiblePlugins = assertInvisiblePlugins(options.invisiblePlugins);
+    this.plugins = this.assertPlugins(options.plugins);
+    this.invisiblePlugins = this.assertInvisiblePlugins(options.invisiblePlugins);
     this.region = options.region || DEFAULT_REGION;
     ({ pptParams: this.pptParams, handToolKey: this.handToolKey, fontFamily: this.fontFamily } = options);
     this.preloadDynamicPPT = Boolean(options.preloadDynamicPPT);
@@ -177,6 +147,10 @@ export class TavlaWebSdk {
     this.onlyCallbackRemoteStateModify = Boolean(options.onlyCallbackRemoteStateModify);
     if (!hasCursors && globalThis.document) injectCustomStyle();
     hasCursors = true;
+  }
+
+  static defaultValue<T>(value: T | undefined, fallback: T): T {
+    return value ?? fallback;
   }
 
   async joinRoom(options: TavlaJoinRoomOptions, callbacks: RoomCallbackTable = {}): Promise<RoomImplement> {
@@ -224,6 +198,54 @@ export class TavlaWebSdk {
     return new LegacyPPTConverterImplement(roomToken, this.region);
   }
 
+  standardizeCameraBound(bound?: Partial<CameraBound>): CameraBound {
+    return standardizeCameraBound(bound);
+  }
+
+  parseAppIdentifier(text: string): { teamId: string; appId: string } {
+    const [, teamId, appId] = /^([\w-]+)\/([\w-]+)$/.exec(text) ?? [];
+    if (!teamId || !appId) throw new Error(`find invalid appIdentifier: ${JSON.stringify(text)}`);
+    return { teamId, appId };
+  }
+
+  isCanvasRenderEngineAvailable(): boolean {
+    return isCanvasRenderEngineAvailable();
+  }
+
+  enableReportQuality(loggerOptions?: LoggerOptions): boolean {
+    return loggerOptions?.reportQualityMode !== LoggerReportMode.BanReport;
+  }
+
+  assertPlugins(plugins: unknown): PluginsImplement {
+    if (plugins instanceof PluginsImplement) return plugins;
+    if (plugins)
+      console.warn(
+        'plugins is not instance of Plugins. plugins will not be working. you should call createPlugins() to create it',
+      );
+    return createPlugins();
+  }
+
+  assertInvisiblePlugins(list: readonly InvisiblePluginClass[] = []): readonly InvisiblePluginClass[] {
+    return Object.freeze(list.filter((pluginClass) => this.isValidInvisiblePluginClass(pluginClass)));
+  }
+
+  isValidInvisiblePluginClass(pluginClass: InvisiblePluginClass): boolean {
+    if (typeof pluginClass.kind !== 'string') {
+      console.warn(
+        "invisible plugin class is invalid. expect `public static readonly kind: string = 'xxx';`",
+      );
+      return false;
+    }
+    const isDerived = (pluginClass as { prototype?: unknown }).prototype instanceof InvisiblePlugin;
+    if (!isDerived) console.warn('invisible plugin class is not extends InvisiblePlugin');
+    return isDerived;
+  }
+
+  /** `base`, and after it what only `extra` has. */
+  mergeArray<T>(base: readonly T[], extra: readonly T[] = []): readonly T[] {
+    return [...new Set([...base, ...extra])];
+  }
+
   private createRoom(
     join: TavlaJoinRoomOptions,
     region: string,
@@ -258,12 +280,15 @@ export class TavlaWebSdk {
       screenType,
       renderEngine,
       plugins,
-      invisiblePlugins: mergeArray(this.invisiblePlugins, assertInvisiblePlugins(given.invisiblePlugins)),
-      wrappedComponents: mergeArray(this.wrappedComponents, given.wrappedComponents),
+      invisiblePlugins: this.mergeArray(
+        this.invisiblePlugins,
+        this.assertInvisiblePlugins(given.invisiblePlugins),
+      ),
+      wrappedComponents: this.mergeArray(this.wrappedComponents, given.wrappedComponents),
       cursorAdapter: given.cursorAdapter,
       useMultiViews: given.useMultiViews,
       autoResize: !given.disableAutoResize,
-      cameraBound: standardizeCameraBound(given.cameraBound),
+      cameraBound: this.standardizeCameraBound(given.cameraBound),
       disableCameraTransform: given.disableCameraTransform,
       disableOthersSelectingBox: given.disableOthersSelectingBox,
       userFonts: this.fonts,

@@ -8,11 +8,11 @@ export interface RootState {
   style: CSSProperties | undefined;
 }
 
-/** The outermost one first: it holds all others. */
+/** The last one is outermost: what it provides reaches all others. */
 export const wrap = (
   content: ReactNode,
   wrappers: readonly ComponentType<{ children?: ReactNode }>[],
-): ReactNode => wrappers.reduceRight((inner, Wrapper) => <Wrapper>{inner}</Wrapper>, content);
+): ReactNode => wrappers.reduce((inner, Wrapper) => <Wrapper>{inner}</Wrapper>, content);
 
 /** The element that holds one screen's layers. */
 export class ScreenRenderer {

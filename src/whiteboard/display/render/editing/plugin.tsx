@@ -24,6 +24,8 @@ export interface Plugin {
   readonly kind: string;
   /** Puts its content into a `CNode` with the `cnode` that it is given. */
   render: ComponentType<PluginRenderProps>;
+  /** What an inserted one has unless its description says otherwise. */
+  readonly defaultAttributes?: Readonly<Record<string, unknown>>;
   hitTest?(instance: PluginImplement, x: number, y: number, hitMargin: number): boolean;
   willInterruptEvent?(instance: PluginImplement, event: Event): boolean;
 }

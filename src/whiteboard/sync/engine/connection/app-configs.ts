@@ -1,7 +1,8 @@
 import type { BoardRegions } from '../../../../wire/board';
 import { copy, freeze } from '../plain';
+import { PilvoFetcher, type Convert } from './fetcher';
 
-/** A host that doesn't answer in this time is left for the next one. */
+/** For each host. */
 const ANSWER_MS = 10_000;
 
 interface Entry {
@@ -12,32 +13,10 @@ interface Entry {
 /** One application to a page, so one entry is enough. */
 let latest: Entry | null = null;
 
-type Convert = (url: string) => string;
-
-async function fetchFrom(host: string, appIdentifier: string, convert: Convert): Promise<BoardRegions> {
-  const address = convert(`${host}/v5/configs/regions?app=${encodeURIComponent(appIdentifier)}`);
-  const reply = await fetch(address, { signal: AbortSignal.timeout(ANSWER_MS) });
-  if (!reply.ok) throw new Error(`no whiteboard regions: status ${reply.status}`);
-  return (await reply.json()) as BoardRegions;
-}
-
-async function fetchFromAny(
-  hosts: readonly string[],
-  appIdentifier: string,
-  convert: Convert,
-): Promise<BoardRegions> {
-  let failure: unknown = new Error('no whiteboard host');
-  for (const host of hosts)
-    try {
-      return freeze(await fetchFrom(host, appIdentifier, convert));
-    } catch (error) {
-      failure = error;
-    }
-  throw failure;
-}
-
-function start(appIdentifier: string, hosts: readonly string[], convert: Convert): Entry {
-  const entry: Entry = { appIdentifier, configs: fetchFromAny(hosts, appIdentifier, convert) };
+function start(appIdentifier: string, fetcher: PilvoFetcher): Entry {
+  const path = `/v5/configs/regions?app=${encodeURIComponent(appIdentifier)}`;
+  const fetched = fetcher.get<BoardRegions>(path, { what: "the whiteboard's regions", answerMs: ANSWER_MS });
+  const entry: Entry = { appIdentifier, configs: fetched.then(freeze) };
   entry.configs.catch(() => {
     // Whoever asked meanwhile shares the failure; the next one tries again.
     setTimeout(() => {
@@ -51,8 +30,9 @@ function start(appIdentifier: string, hosts: readonly string[], convert: Convert
 export async function getPilvoAppConfigs(
   appIdentifier: string,
   hosts: readonly string[],
-  convert: Convert = (url) => url,
+  convert?: Convert,
 ): Promise<BoardRegions> {
-  if (latest?.appIdentifier !== appIdentifier) latest = start(appIdentifier, hosts, convert);
+  if (latest?.appIdentifier !== appIdentifier)
+    latest = start(appIdentifier, new PilvoFetcher(hosts, convert));
   return copy(await latest.configs);
 }

@@ -1,8 +1,9 @@
 import type { BoardFrame } from '../../../../wire/board';
 import type { LogWriter } from '../../../primitives';
-import type { EventPhase } from '../context';
-import type { FiredEvent, ImagePhase } from '../image';
+import type { EventWithDescription } from '../event-description';
+import type { ImagePhase } from '../image';
 import type { LibraryNode } from '../library';
+import type { FetcherFactory } from './fetcher-factory';
 import type { NetState } from './net-state';
 import type { ReconnectionOptions } from './web-socket-session';
 
@@ -30,8 +31,6 @@ export interface ConnectionStatistics {
   /** Ms from the beginning to a board that can be used. */
   buildVennorDuration: number;
 }
-
-export type EventWithDescription = FiredEvent & { phase: EventPhase };
 
 export interface VennorCallbacks {
   onPhaseChanged?(phase: VennorPhase): void;
@@ -61,8 +60,7 @@ export interface VennorOptions {
   userPayload?: unknown;
   /** Gives the model, which is loaded apart. */
   libraryNodeFetcher(): Promise<LibraryNode>;
-  /** Socket addresses of a region. */
-  addressesOf(region: string): Promise<readonly string[]>;
+  fetcherFactory: FetcherFactory;
   enableAnimationFrame: boolean;
   reconnectionOptions?: ReconnectionOptions;
   netState: NetState;

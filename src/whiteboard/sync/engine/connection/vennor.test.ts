@@ -68,9 +68,11 @@ describe('a live room', () => {
   it('fetches the whole board again when it is sent a part that it cannot take', async () => {
     const { join, stage } = await lesson();
     const onReconnected = vi.fn<Heard<'onReconnected'>>();
-    await join('ann', { onReconnected });
+    const onImagePhaseChanged = vi.fn<Heard<'onImagePhaseChanged'>>();
+    await join('ann', { onReconnected, onImagePhaseChanged });
     await stage('push', { user: 'ann', message: { t: 'scopes', slices: [{}] } });
     await vi.waitFor(() => expect(onReconnected).toHaveBeenCalledOnce());
+    expect(onImagePhaseChanged.mock.calls).toEqual([['destroyed'], ['working']]);
   });
 
   it('shows the same board to everybody, also to who joins later', async () => {

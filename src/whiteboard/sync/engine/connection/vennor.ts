@@ -1,6 +1,7 @@
 import type { BoardFrame, Json } from '../../../../wire/board';
 import { EventPhase } from '../context';
 import { asError } from '../errors';
+import { getEventWithDescription } from '../event-description';
 import type { FiredEvent, GeneratedAction, ImagePhase } from '../image';
 import { getLibraryWithClass, type LibraryNode } from '../library';
 import { FramePicker } from '../playout/frame-picker';
@@ -191,7 +192,7 @@ export class VennorImplement {
     const { logger, userPayload, clientVersion, netState, reconnectionOptions, callbacks } = this.options;
     const [libraryNode, addresses] = await Promise.all([
       this.options.libraryNodeFetcher(),
-      this.options.addressesOf(options.region),
+      this.options.fetcherFactory.socketAddressesOf(options.region),
     ]);
     const connected = await WebSocketSession.connect({
       logger,
@@ -257,8 +258,11 @@ export class VennorImplement {
         },
       },
     });
+    const isSuccessor = this.originalSession !== undefined;
     this.originalSession = undefined;
     this.vennorSession = session;
+    // The last that was heard is the end of the image before it.
+    if (isSuccessor) this.options.callbacks.onImagePhaseChanged?.(session.imagePhase);
     session.setModifiable(this.modifiable);
     session.resume();
     this.authorState.setConnectedVennorSession(session, connection);
@@ -297,7 +301,7 @@ export class VennorImplement {
 
   private fire(event: FiredEvent): void {
     try {
-      this.options.callbacks.onEventFire?.({ ...event, phase: EventPhase.Dispatched });
+      this.options.callbacks.onEventFire?.(getEventWithDescription(event, EventPhase.Dispatched));
     } catch (error) {
       this.options.logger.error('a listener of', event.event, 'failed:', error);
     }

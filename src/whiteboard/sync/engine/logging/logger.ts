@@ -33,7 +33,7 @@ export function createLogger(hub: LoggerHub, eventName: string, context?: Fields
     (level: LogLevel) =>
     (...values: unknown[]): void => {
       const message = redact(values.map(textOf).join(' ')) as string;
-      hub.log(eventName, level, message, current && Object.freeze({ ...current }));
+      hub.log(eventName, level, message, current && Object.freeze(cleanUndefined(current)));
     };
   return Object.freeze({
     debug: at('debug'),

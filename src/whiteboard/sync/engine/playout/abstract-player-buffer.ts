@@ -3,6 +3,11 @@ import { AnimationFrameTicker, InvokeFrequencyLimiter } from '../timing';
 import type { FramePicker } from './frame-picker';
 import { NumberGradient } from './number-gradient';
 
+export enum PlayerBufferMode {
+  Realtime = 'realtime',
+  Reconstruction = 'reconstruction',
+}
+
 export enum PlayerPhase {
   Ended = 'ended',
   Playing = 'playing',
@@ -35,6 +40,7 @@ const REMAIN_LOW_MS = 12_000;
 
 /** Keeps received frames until a tick finds that it is their time. */
 export abstract class AbstractPlayerBuffer {
+  abstract readonly mode: PlayerBufferMode;
   didCompletePushFrames = false;
   protected readonly callbacks: Readonly<PlayerBufferCallbacks>;
   protected readonly remainLowTimeInterval: number;

@@ -2,12 +2,8 @@ import {
   ReconstructionPlayerBuffer,
   type ReconstructionBufferOptions,
 } from '../replay/reconstruction-player-buffer';
+import { PlayerBufferMode } from './abstract-player-buffer';
 import { RealtimePlayerBuffer, type RealtimeBufferOptions } from './realtime-player-buffer';
-
-export enum PlayerBufferMode {
-  Realtime = 'realtime',
-  Reconstruction = 'reconstruction',
-}
 
 type RealtimeOrder = RealtimeBufferOptions & { mode: PlayerBufferMode.Realtime };
 type ReconstructionOrder = ReconstructionBufferOptions & { mode: PlayerBufferMode.Reconstruction };

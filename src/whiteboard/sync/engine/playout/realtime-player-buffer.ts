@@ -1,4 +1,4 @@
-import { AbstractPlayerBuffer, type PlayerBufferOptions } from './abstract-player-buffer';
+import { AbstractPlayerBuffer, PlayerBufferMode, type PlayerBufferOptions } from './abstract-player-buffer';
 import type { FramePicker } from './frame-picker';
 
 /** The longer the span of frames that are due, the closer together they are played. */
@@ -27,6 +27,7 @@ export interface RealtimeBufferOptions extends PlayerBufferOptions {
 
 /** Plays frames in the rhythm in which the service got them, not in that of the network. */
 export class RealtimePlayerBuffer extends AbstractPlayerBuffer {
+  readonly mode = PlayerBufferMode.Realtime;
   readonly isPlaybackSpeedModifiable = false;
   protected readonly willTickEveryFrames = false;
   private meanDelayTimeOffset = 0;

@@ -5,7 +5,8 @@ import { Image, type GeneratedAction, type ImageCallbacks, type SnapshotFrame } 
 import type { Library } from '../library';
 import { writeSnapshot } from '../snapshot';
 import { FrameIdAsserter, FramePicker } from './frame-picker';
-import { playerBufferFactory, PlayerBufferMode } from './buffer-factory';
+import { PlayerBufferMode } from './abstract-player-buffer';
+import { playerBufferFactory } from './buffer-factory';
 import type { RealtimePlayerBuffer } from './realtime-player-buffer';
 
 export interface VennorSessionCallbacks extends ImageCallbacks {

@@ -1,5 +1,9 @@
 import type { BoardFrame } from '../../../../wire/board';
-import { AbstractPlayerBuffer, type PlayerBufferOptions } from '../playout/abstract-player-buffer';
+import {
+  AbstractPlayerBuffer,
+  PlayerBufferMode,
+  type PlayerBufferOptions,
+} from '../playout/abstract-player-buffer';
 import { FramePicker } from '../playout/frame-picker';
 
 export interface ReconstructionBufferOptions extends PlayerBufferOptions {
@@ -12,6 +16,7 @@ export interface ReconstructionBufferOptions extends PlayerBufferOptions {
 
 /** Plays recorded frames by a clock of its own, which stands still during a pause and while frames are missing. */
 export class ReconstructionPlayerBuffer extends AbstractPlayerBuffer {
+  readonly mode = PlayerBufferMode.Reconstruction;
   readonly isPlaybackSpeedModifiable = true;
   playbackSpeed = 1;
   /** The clock, in the service's time. */

@@ -1,8 +1,8 @@
 import type { BoardFrame } from '../../../../wire/board';
 import type { LogWriter } from '../../../primitives';
-import type { PlayerPhase } from '../playout/abstract-player-buffer';
+import { PlayerBufferMode, type PlayerPhase } from '../playout/abstract-player-buffer';
 import { FramePicker } from '../playout/frame-picker';
-import { playerBufferFactory, PlayerBufferMode } from '../playout/buffer-factory';
+import { playerBufferFactory } from '../playout/buffer-factory';
 import type { ReconstructionPlayerBuffer } from './reconstruction-player-buffer';
 import type { PlayCallbacks, RecordedImage } from './recorded-image';
 import type { Recording } from './recording';

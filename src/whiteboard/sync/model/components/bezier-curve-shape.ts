@@ -10,7 +10,7 @@ import type { StrokeState } from './stroke';
 export interface BezierCurveDisplayer {
   headPoint: Point;
   curves: readonly BezierCurveRecord[];
-  /** Steps by which the drawn end may run ahead while the pointer rests. */
+  /** How long the pen has rested, in steps. The ink doesn't go by them: it always ends at the pointer. */
   extraSteups: number;
 }
 

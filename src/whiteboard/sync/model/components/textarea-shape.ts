@@ -79,9 +79,9 @@ export class TextareaShape extends Editable {
     this.recoverFormat(format);
   }
 
-  updateScale(factor: number): void {
-    const { textareaBox: box } = this;
-    if (factor > 0) this.change(() => this.recoverTextareaBox({ ...box, scale: box.scale * factor }));
+  /** Letters then have `scale` times their `textSize`, whatever they had before. */
+  updateScale(scale: number): void {
+    if (scale > 0) this.change(() => this.recoverTextareaBox({ ...this.textareaBox, scale }));
   }
 
   /** With the size that the text needs under the new format. */

@@ -76,6 +76,9 @@ it('format and size change what the member holds, and undo puts them back', () =
   board.execute(large.undo);
   board.execute(bold.undo);
   expect([text!.format.bold, text!.currentScale, text!.width]).toEqual([false, 1, 40]);
+  board.updateTextareaFontSize(32);
+  board.updateTextareaScale(3);
+  expect(text!.currentScale).toBe(3);
 });
 
 it('one member can end all edits, and nobody loses a text', () => {

@@ -60,11 +60,11 @@ export function setTextareaFormat(
   }
 }
 
-export function setTextareaScale(scene: SceneNode, factor: number): void {
-  for (const textarea of textareasOf(scene).filter(isHeldBy(getAuthorId()))) textarea.updateScale(factor);
+export function setTextareaScale(scene: SceneNode, scale: number): void {
+  for (const textarea of textareasOf(scene).filter(isHeldBy(getAuthorId()))) textarea.updateScale(scale);
 }
 
 export function setTextareaFontSize(scene: SceneNode, size: number): void {
   for (const textarea of textareasOf(scene).filter(isHeldBy(getAuthorId())))
-    textarea.updateScale(size / (textarea.textSize * textarea.currentScale));
+    textarea.updateScale(size / textarea.textSize);
 }

@@ -25,8 +25,13 @@ import {
 } from '../../../display/index';
 import type { DynamicPptImplement, DynamicPptOptions } from '../../../ppt/bridge/index';
 import type { Point } from '../../../primitives';
-import { AdminObserverId, type LibraryNode, type Logger } from '../../engine/index';
-import type { ApplianceManager } from '../../model/index';
+import {
+  AdminObserverId,
+  type EventWithDescription,
+  type LibraryNode,
+  type Logger,
+} from '../../engine/index';
+import type { ApplianceManager, PluginDescription } from '../../model/index';
 import type { DrawingModules } from '../drawing-unit';
 import { InvisiblePluginNode } from '../plugins/invisible-plugin-node';
 import type { InvisiblePluginClass } from '../plugins/invisible-plugin';
@@ -41,12 +46,7 @@ import {
   type SceneRecord,
   type SceneStateRecord,
 } from './scenes';
-import {
-  VennorEvents,
-  type VennorEvent,
-  type VennorEventListener,
-  type VennorEventsListener,
-} from './vennor-events';
+import { VennorEvents, type VennorEventListener, type VennorEventsListener } from './vennor-events';
 
 /** What both a room and a player tell their caller. */
 export interface DisplayerCallbacks {
@@ -55,7 +55,7 @@ export interface DisplayerCallbacks {
   onPPTLoadProgress: [uuid: string, progress: number];
 }
 
-/** Where a stroke's tail is measured, as parts of its last curve. */
+/** A resting pen takes one extra step for each. */
 const SAMPLE_RATIOS = [0.1, 0.3, 0.5, 0.7, 0.9, 1];
 
 /** What rooms and players take from the package and from their caller. */
@@ -235,16 +235,25 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks = 
     return this.mainViewState.owner;
   }
 
-  protected fireVennorEvent(event: VennorEvent): void {
+  protected fireVennorEvent(event: EventWithDescription): void {
     this.vennorEvents.fire(event);
   }
 
-  /** The application's components around the board, and inside them who they may ask. */
+  /** The application's components around the board, and around those who they may ask: the last is outermost. */
   protected createWrappedComponents(): readonly WrappedComponent[] {
     return [
       ...this.displayerOptions.wrappedComponents,
       provideDisplayer(this as unknown as DisplayerImplement),
     ];
+  }
+
+  /** What a new plugin of a kind begins with. */
+  protected assignAttributes(
+    kind: string,
+    attributes: PluginDescription['attributes'],
+  ): PluginDescription['attributes'] {
+    const { defaultAttributes } = this.displayerOptions.plugins.findPlugin(kind) ?? {};
+    return defaultAttributes ? { ...defaultAttributes, ...attributes } : attributes;
   }
 
   protected createPluginOperator(): PluginOperator {

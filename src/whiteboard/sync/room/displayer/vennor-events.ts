@@ -1,19 +1,11 @@
 import type { LogWriter } from '../../../primitives';
-import { Delayer } from '../../engine/index';
-
-/** A custom event as its listeners get it. */
-export interface VennorEvent {
-  event: string;
-  payload: unknown;
-  /** Member number of the sender. */
-  authorId: number;
-}
+import { Delayer, type EventWithDescription } from '../../engine/index';
 
 /** More often than this, ms, an interval is no relief. */
 const SHORTEST_INTERVAL_MS = 500;
 
-export type VennorEventListener = (event: VennorEvent) => void;
-export type VennorEventsListener = (events: readonly VennorEvent[]) => void;
+export type VennorEventListener = (event: EventWithDescription) => void;
+export type VennorEventsListener = (events: readonly EventWithDescription[]) => void;
 
 /** Hands custom events to their listeners: one by one, or those of an interval together. */
 export class VennorEvents {
@@ -32,7 +24,7 @@ export class VennorEvents {
       this.logger.warn(
         `fireInterval ${fireInterval}ms of event ${JSON.stringify(event)} can't less than 500ms, it's will be reset as 500ms`,
       );
-    let waiting: VennorEvent[] = [];
+    let waiting: EventWithDescription[] = [];
     const delayer = new Delayer(() => {
       const events = waiting;
       waiting = [];
@@ -46,7 +38,7 @@ export class VennorEvents {
     });
   }
 
-  fire(event: VennorEvent): void {
+  fire(event: EventWithDescription): void {
     for (const listener of this.listeners.get(event.event) ?? [])
       try {
         listener(event);

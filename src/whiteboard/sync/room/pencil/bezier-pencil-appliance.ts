@@ -36,7 +36,7 @@ export class BezierPencilAppliance {
     private readonly model: ApplianceManager,
     private readonly cameraObserver: { readonly cameraState: Pick<CameraStateRecord, 'scale'> },
     private readonly pencilOptions: Pick<PencilOptions, 'shouldCancelPaintingPencil'>,
-    /** Draws a tail that lags behind the pointer; none when what is drawn always ends there. */
+    /** Keeps the pointer's own track, and says how many steps a resting pen takes. */
     private readonly bezierCurvePainter: BezierCurvePainter | null,
     private readonly canWrite: () => boolean,
   ) {}
@@ -157,7 +157,7 @@ export class BezierPencilAppliance {
     if (this.bezierCurvePainter?.maxExtraSteups) this.fountain.touch();
   }
 
-  /** Lets the drawn tail catch up with a pointer that rests. */
+  /** Counts one more step of a pointer that rests. */
   private gush(): void {
     if (!this.canWrite()) return this.fountain.stop();
     this.model.addBezierCurveExtraSteups();

@@ -1,5 +1,13 @@
 import type { PluginOperator, ViewsHubState, WrappedComponent } from '../../../display/index';
-import { copy, type LibraryNode, type PilvoApp, type ReplayRange, type Slice } from '../../engine/index';
+import {
+  copy,
+  EventPhase,
+  getEventWithDescription,
+  type LibraryNode,
+  type PilvoApp,
+  type ReplayRange,
+  type Slice,
+} from '../../engine/index';
 import {
   ReconstructorPhase,
   type Reconstructor,
@@ -186,7 +194,7 @@ export class PlayerImplement extends DisplayerImplement<PlayerCallbacks> {
       onPhaseChanged: (phase) => this.onReconstructorPhase(phase),
       onSliceChanged: (slice) => this.onSliceChanged(slice),
       onModified: () => this.recordedView.follow(),
-      onEventFire: (event) => this.fireVennorEvent(event),
+      onEventFire: (event) => this.fireVennorEvent(getEventWithDescription(event, EventPhase.Dispatched)),
       // It failed in the lesson too, and was skipped there as well.
       onCatchErrorWhenAppendFrame: ({ f }, error) => this.logger.warn(`frame ${f} was skipped:`, error),
       onJumped: () => {
