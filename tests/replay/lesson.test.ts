@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { clickStep, makeDeck, shape, text } from '../../local-services/files/testing/deck';
+import { longMp4 } from '../../local-services/files/testing/media';
 import { publishDeck } from '../../local-services/files/testing/publish';
 import { startRestartable, type Restartable } from '../../local-services/testing/restartable';
 import { areAlike, newBoardId, Painter } from '../board/use';
@@ -44,6 +45,11 @@ async function momentOf(page: Page): Promise<Moment> {
   return { time, picture };
 }
 
+function newRoom() {
+  const room = newBoardId();
+  return (user: string) => ({ room, roomToken: services.running.host.tokens.sign('board', { room, user }) });
+}
+
 async function teach(tom: Painter) {
   const { page } = tom;
   const take = (tool: 'pencil' | 'text' | 'rectangle') =>
@@ -78,11 +84,7 @@ async function teach(tom: Painter) {
 it(
   'replays a lesson as it was seen, wherever the viewer goes, and leaves the live room alone',
   async () => {
-    const room = newBoardId();
-    const ticket = (user: string) => ({
-      room,
-      roomToken: services.running.host.tokens.sign('board', { room, user }),
-    });
+    const ticket = newRoom();
     const tom = new Painter(await people.open(services.running.address));
     await show(tom.page, 'live', ticket('tom'));
     const { empty, written, slide, stepped } = await teach(tom);
@@ -151,6 +153,84 @@ it(
     await shows(stepped);
     await page.evaluate(() => player.stop());
     expect(await page.locator('#board canvas').count()).toBe(0);
+  },
+  LESSON_TIMEOUT,
+);
+
+const FILM_ADDRESS = '/film.mp4';
+
+/** By ranges: a browser can't seek in a file that comes only whole. */
+async function openWithFilm(): Promise<Page> {
+  const film = longMp4();
+  const { page } = await people.open(services.running.address);
+  await page.route(`**${FILM_ADDRESS}`, (route) => {
+    const from = Number(/\d+/.exec(route.request().headers().range ?? '0')![0]);
+    const headers = { 'Content-Range': `bytes ${from}-${film.length - 1}/${film.length}` };
+    return route.fulfill({ status: 206, headers, contentType: 'video/mp4', body: film.subarray(from) });
+  });
+  return page;
+}
+
+const filmOf = (page: Page) =>
+  page.locator('.board-player video').evaluate(({ paused, currentTime }: HTMLVideoElement) => ({
+    paused,
+    currentTime,
+  }));
+
+/** Far from 0, so that a film which only runs from its start is found out. */
+const FILM_START_S = 60;
+const FILM_RUN_MS = 115_000;
+
+it(
+  'plays, pauses and seeks a film on the board with the replay',
+  async () => {
+    const ticket = newRoom();
+    const tom = await openWithFilm();
+    await show(tom, 'live', ticket('tom'));
+    const empty = await momentOf(tom);
+    const place = { originX: -240, originY: -135, width: 480, height: 270 };
+    const attributes = { src: FILM_ADDRESS };
+    const id = await tom.evaluate((film) => live.insertPlugin('video2', film), { ...place, attributes });
+    await tom.getByRole('slider').fill(String(FILM_START_S));
+    await expect.poll(() => filmOf(tom)).toEqual({ paused: true, currentTime: FILM_START_S });
+    const cued = await momentOf(tom);
+    await tom.getByRole('button', { name: 'Play' }).click();
+    const since = await tom.evaluate((film) => live.getPluginAttributes(film)!.since as number, id);
+    await settle(tom);
+    services.running.host.shiftClock(FILM_RUN_MS);
+    await tom.evaluate(() => live.disconnect());
+
+    const amy = await openWithFilm();
+    await show(amy, 'player', ticket('amy'));
+    const seek = (time: number) =>
+      amy.evaluate((to) => player.seekToProgressTime(to - player.beginTimestamp), time);
+    const film = () => expect.poll(() => filmOf(amy));
+
+    await seek(since + 20_000);
+    await film().toEqual({ paused: true, currentTime: expect.closeTo(FILM_START_S + 20, 0) });
+    expect(await amy.getByRole('button', { name: /Play|Pause/ }).count()).toBe(0);
+    await seek(cued.time);
+    await film().toEqual({ paused: true, currentTime: FILM_START_S });
+
+    await amy.evaluate(() => player.play());
+    await film().toSatisfy(({ paused, currentTime }) => !paused && currentTime > FILM_START_S + 1);
+    const isStillAtOnce = await amy.evaluate(() => {
+      player.pause();
+      return document.querySelector('video')!.paused;
+    });
+    expect(isStillAtOnce).toBe(true);
+    const now = await amy.evaluate(() => player.beginTimestamp + player.progressTime);
+    await film().toEqual({
+      paused: true,
+      currentTime: expect.closeTo(FILM_START_S + (now - since) / 1000, 0),
+    });
+
+    await amy.evaluate(() => player.play());
+    await seek(since + 80_000);
+    await film().toSatisfy(({ paused, currentTime }) => !paused && currentTime > FILM_START_S + 80);
+    await amy.evaluate(() => player.pause());
+    await seek(empty.time);
+    await expect.poll(() => amy.locator('video').count()).toBe(0);
   },
   LESSON_TIMEOUT,
 );
