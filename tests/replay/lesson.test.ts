@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { clickStep, makeDeck, shape, text } from '../../local-services/files/testing/deck';
-import { smallMp4 } from '../../local-services/files/testing/media';
+import { longMp4 } from '../../local-services/files/testing/media';
 import { publishDeck } from '../../local-services/files/testing/publish';
 import { startRestartable, type Restartable } from '../../local-services/testing/restartable';
 import type { TavlaWebSdk } from '../../src/whiteboard';
@@ -16,7 +16,6 @@ afterAll(() => services.close());
 const people = usePeople();
 
 const LESSON_TIMEOUT = 180_000;
-const FILM_SECONDS = 10;
 
 const DECK = makeDeck([
   {
@@ -45,6 +44,11 @@ async function momentOf(page: Page): Promise<Moment> {
   const time = services.running.host.now();
   await expect.poll(() => services.running.host.now()).toBeGreaterThan(time);
   return { time, picture };
+}
+
+function newRoom() {
+  const room = newBoardId();
+  return (user: string) => ({ room, roomToken: services.running.host.tokens.sign('board', { room, user }) });
 }
 
 async function teach(tom: Painter) {
@@ -81,11 +85,7 @@ async function teach(tom: Painter) {
 it(
   'replays a lesson as it was seen, wherever the viewer goes, and leaves the live room alone',
   async () => {
-    const room = newBoardId();
-    const ticket = (user: string) => ({
-      room,
-      roomToken: services.running.host.tokens.sign('board', { room, user }),
-    });
+    const ticket = newRoom();
     const tom = new Painter(await people.open(services.running.address));
     await show(tom.page, 'live', ticket('tom'));
     const { empty, written, slide, stepped } = await teach(tom);
@@ -158,7 +158,7 @@ it(
   LESSON_TIMEOUT,
 );
 
-/** In the page: a package with films, and a label beside the board that asks whose it is. */
+/** In the page: a package with a label beside the board that asks whose it is. */
 function makeApplication(): TavlaWebSdk {
   const { DisplayerConsumer, RoomConsumer, PlayerConsumer, isRoom, isPlayer } = tavla;
   const { BanReport } = tavla.LoggerReportMode;
@@ -171,12 +171,9 @@ function makeApplication(): TavlaWebSdk {
     say(RoomConsumer, (value) => isRoom(value) && 'room'),
     say(PlayerConsumer, (value) => isPlayer(value) && 'player'),
   );
-  const plugins = tavla.createPlugins({ video2: tavla.videoPlugin2 });
-  plugins.setPluginContext('video2', { identity: 'host' });
   return new tavla.TavlaWebSdk({
     appIdentifier: 'local/classroom',
     loggerOptions: { reportDebugLogMode: BanReport, reportQualityMode: BanReport },
-    plugins,
     wrappedComponents: [
       ({ children }) =>
         [children, label].map((child, key) =>
@@ -187,16 +184,12 @@ function makeApplication(): TavlaWebSdk {
 }
 
 it(
-  "gives an application's components their room or player, and replays a film by the lesson's clock",
+  "gives an application's components their room or player",
   async () => {
     const room = newBoardId();
     const roomToken = services.running.host.tokens.sign('board', { room, user: 'tom' });
     const { page } = await people.open(services.running.address);
     const label = () => expect.poll(() => page.locator('#label').textContent());
-    const film = () =>
-      page
-        .locator('video')
-        .evaluate(({ paused, currentTime }: HTMLVideoElement) => ({ paused, currentTime }));
     await page.waitForFunction(() => 'tavla' in globalThis);
     const sdk = await page.evaluateHandle(makeApplication);
     await sdk.evaluate(
@@ -208,31 +201,97 @@ it(
     );
     await label().toBe('displayer room');
 
-    const src = `data:video/mp4;base64,${Buffer.from(smallMp4()).toString('base64')}`;
-    const place = { originX: -200, originY: -150, width: 400, height: 300 };
-    const id = await page.evaluate((video) => live.insertPlugin('video2', video), {
-      ...place,
-      attributes: { src },
-    });
-    await page.getByRole('button', { name: 'Play' }).click();
-    await settle(page);
-    const since = await page.evaluate((plugin) => live.getPluginAttributes(plugin)!.since as number, id);
-    const moment = Math.max(services.running.host.now(), since + 1500);
-    await expect.poll(() => services.running.host.now()).toBeGreaterThan(moment);
+    await page.evaluate(() => live.setGlobalState({ begun: true }));
     await settle(page);
     await page.evaluate(() => live.disconnect());
 
     await sdk.evaluate(
-      async (application, { time, ...ticket }) => {
+      async (application, ticket) => {
         globalThis.player = await application.replayRoom(ticket);
         player.bindHtmlElement(document.getElementById('board'));
-        player.seekToProgressTime(time - player.beginTimestamp);
+        player.seekToProgressTime(0);
       },
-      { room, roomToken, time: moment },
+      { room, roomToken },
     );
     await label().toBe('displayer player');
-    const seconds = Math.min((moment - since) / 1000, FILM_SECONDS);
-    await expect.poll(film).toEqual({ paused: true, currentTime: expect.closeTo(seconds, 0) as number });
+  },
+  LESSON_TIMEOUT,
+);
+
+const FILM_ADDRESS = '/film.mp4';
+
+/** By ranges: a browser can't seek in a file that comes only whole. */
+async function openWithFilm(): Promise<Page> {
+  const film = longMp4();
+  const { page } = await people.open(services.running.address);
+  await page.route(`**${FILM_ADDRESS}`, (route) => {
+    const from = Number(/\d+/.exec(route.request().headers().range ?? '0')![0]);
+    const headers = { 'Content-Range': `bytes ${from}-${film.length - 1}/${film.length}` };
+    return route.fulfill({ status: 206, headers, contentType: 'video/mp4', body: film.subarray(from) });
+  });
+  return page;
+}
+
+const filmOf = (page: Page) =>
+  page.locator('.board-player video').evaluate(({ paused, currentTime }: HTMLVideoElement) => ({
+    paused,
+    currentTime,
+  }));
+
+/** Far from 0, so that a film which only runs from its start is found out. */
+const FILM_START_S = 60;
+const FILM_RUN_MS = 115_000;
+
+it(
+  'plays, pauses and seeks a film on the board with the replay',
+  async () => {
+    const ticket = newRoom();
+    const tom = await openWithFilm();
+    await show(tom, 'live', ticket('tom'));
+    const empty = await momentOf(tom);
+    const place = { originX: -240, originY: -135, width: 480, height: 270 };
+    const attributes = { src: FILM_ADDRESS };
+    const id = await tom.evaluate((film) => live.insertPlugin('video2', film), { ...place, attributes });
+    await tom.getByRole('slider').fill(String(FILM_START_S));
+    await expect.poll(() => filmOf(tom)).toEqual({ paused: true, currentTime: FILM_START_S });
+    const cued = await momentOf(tom);
+    await tom.getByRole('button', { name: 'Play' }).click();
+    const since = await tom.evaluate((film) => live.getPluginAttributes(film)!.since as number, id);
+    await settle(tom);
+    services.running.host.shiftClock(FILM_RUN_MS);
+    await tom.evaluate(() => live.disconnect());
+
+    const amy = await openWithFilm();
+    await show(amy, 'player', ticket('amy'));
+    const seek = (time: number) =>
+      amy.evaluate((to) => player.seekToProgressTime(to - player.beginTimestamp), time);
+    const film = () => expect.poll(() => filmOf(amy));
+
+    await seek(since + 20_000);
+    await film().toEqual({ paused: true, currentTime: expect.closeTo(FILM_START_S + 20, 0) });
+    expect(await amy.getByRole('button', { name: /Play|Pause/ }).count()).toBe(0);
+    await seek(cued.time);
+    await film().toEqual({ paused: true, currentTime: FILM_START_S });
+
+    await amy.evaluate(() => player.play());
+    await film().toSatisfy(({ paused, currentTime }) => !paused && currentTime > FILM_START_S + 1);
+    const isStillAtOnce = await amy.evaluate(() => {
+      player.pause();
+      return document.querySelector('video')!.paused;
+    });
+    expect(isStillAtOnce).toBe(true);
+    const now = await amy.evaluate(() => player.beginTimestamp + player.progressTime);
+    await film().toEqual({
+      paused: true,
+      currentTime: expect.closeTo(FILM_START_S + (now - since) / 1000, 0),
+    });
+
+    await amy.evaluate(() => player.play());
+    await seek(since + 80_000);
+    await film().toSatisfy(({ paused, currentTime }) => !paused && currentTime > FILM_START_S + 80);
+    await amy.evaluate(() => player.pause());
+    await seek(empty.time);
+    await expect.poll(() => amy.locator('video').count()).toBe(0);
   },
   LESSON_TIMEOUT,
 );

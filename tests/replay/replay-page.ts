@@ -39,7 +39,9 @@ export async function show(page: Page, as: 'live' | 'player', ticket: Ticket): P
     async ([kind, options]) => {
       const { BanReport } = tavla.LoggerReportMode;
       const loggerOptions = { reportDebugLogMode: BanReport, reportQualityMode: BanReport };
-      const sdk = new tavla.TavlaWebSdk({ appIdentifier: 'local/classroom', loggerOptions });
+      const plugins = tavla.createPlugins({ video2: tavla.videoPlugin2 });
+      plugins.setPluginContext('video2', { identity: 'host' });
+      const sdk = new tavla.TavlaWebSdk({ appIdentifier: 'local/classroom', loggerOptions, plugins });
       if (kind === 'live') globalThis.live = await sdk.joinRoom({ ...options, uuid: options.room });
       else globalThis.player = await sdk.replayRoom(options);
       globalThis[kind].bindHtmlElement(document.getElementById('board'));

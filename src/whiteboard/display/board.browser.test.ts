@@ -8,9 +8,12 @@ import {
   createCanvasRenderEngine,
   createComponentDefinition,
   creatHTMLRenderEngine,
+  EnginesHub,
+  findDefinition,
   Rurorozir,
   type CanvasLeafRenderer,
   type ComponentImplement,
+  type RurorozirEvent,
 } from './index';
 import { RenderEngine } from './render/registry/engine-kind';
 import { ViewVisionMode } from './render/views/view-options';
@@ -196,7 +199,8 @@ describe('the canvas', () => {
   });
 });
 
-it('a shape that fails to be drawn or hit leaves the others alone', async () => {
+it('a shape that fails to be drawn or hit leaves the others alone, and may be drawn anew', async () => {
+  let isMended = false;
   const fail = () => {
     throw new Error('broken');
   };
@@ -218,7 +222,9 @@ it('a shape that fails to be drawn or hit leaves the others alone', async () => 
     hitTest: (_screen, { id }) => id.startsWith('sound') || fail(),
   });
   canvas.bind(definition, Square);
-  html.bind(definition)(({ id }) => (id.startsWith('broken') ? fail() : createElement('i', { id })));
+  html.bind(definition)(({ id }) =>
+    id.startsWith('broken') && !isMended ? fail() : createElement('i', { id }),
+  );
   const log = vi.fn<(...values: unknown[]) => void>();
   const logger = { debug: log, info: log, warn: log, error: log };
   const scene = new Rurorozir(DeviceType.Desktop).createScene(logger);
@@ -236,6 +242,9 @@ it('a shape that fails to be drawn or hit leaves the others alone', async () => 
   expect(shownPicture(element).data.some(Boolean)).toBe(true);
   expect(screen.hitTest(400, 300, 5).map(({ id }) => id)).toEqual(['sound above', 'sound below']);
   expect(log).toHaveBeenCalledTimes(3);
+  isMended = true;
+  screen.updater.refreshScreenRender();
+  await vi.waitFor(() => expect(element.querySelectorAll('i')).toHaveLength(3));
   screen.divElement = null;
 });
 
@@ -255,6 +264,23 @@ it('as parts of an SVG element shapes keep their order when they come back into 
     screen.transformCamera({ centerX });
     await vi.waitFor(() => expect(shown()).toEqual(expected));
   }
+});
+
+it('as parts of an SVG element the shape tool draws each of its outlines', async () => {
+  local.view.release();
+  local = new LocalBoard(element, { renderEngine: RenderEngine.SVG });
+  for (const shapeType of [
+    ShapeType.Triangle,
+    ShapeType.Rhombus,
+    ShapeType.Pentagram,
+    ShapeType.SpeechBalloon,
+  ])
+    drawBy(ApplianceNames.shape, [0, 0], [100, 100], { shapeType });
+  const pieces = () =>
+    [...element.querySelectorAll('svg g path')].map(
+      (path) => path.getAttribute('d')!.match(/[LQZ]/g)!.length,
+    );
+  await vi.waitFor(() => expect(pieces()).toEqual([3, 4, 10, 12]));
 });
 
 it('pictures that fail to load at first come later', async () => {
@@ -402,6 +428,19 @@ it('a handle resizes the selection', async () => {
   fire('pointerup', window, 600, 450);
   const [shape] = local.board.scene.components as BezierCurveShape[];
   expect([shape!.width, shape!.height]).toEqual([300, 150]);
+});
+
+it('asks a definition for the part under the pointer, where no page element names one', () => {
+  drawBy(ApplianceNames.rectangle, [-100, 0], [100, 100]);
+  const { view, board } = local;
+  const [component] = view.screen.hitTest(300, 350, 5);
+  const engines = new EnginesHub(RenderEngine.Canvas);
+  const record = findDefinition(engines, board.scene.components[0]!);
+  const spy = vi.spyOn(EnginesHub.prototype, 'findDefinition');
+  spy.mockReturnValue({ ...record, findTarget: (_shape, { x }) => (x < 0 ? 'left' : undefined) });
+  onTestFinished(() => spy.mockRestore());
+  const at = (x: number) => view.getTargetsMap({ component, pointOnScene: { x, y: 50 } } as RurorozirEvent);
+  expect([at(-100), at(100)]).toEqual([{ [component!.id]: 'left' }, undefined]);
 });
 
 describe('views', () => {

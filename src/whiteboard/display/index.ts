@@ -11,6 +11,7 @@
  *
  * engine/ knows scenes, screens, cameras and input, but no board; render/ draws the model's objects with it.
  */
+export { inCircle } from '../sync/model/index';
 export * from './engine/index';
 export type { CursorAdapter } from './render/cursors/cursor-adapter';
 export { CursorNames } from './render/cursors/cursor-names';
@@ -23,8 +24,10 @@ export {
   type PluginRegistry,
   type PluginRenderProps,
 } from './render/editing/plugin';
+export { createEditableComponent } from './render/editing/selection-highlight';
 export { FloatBarDelegateContext, type FloatBarDelegate } from './render/float-bar/delegate';
 export { FloatBar } from './render/float-bar/float-bar';
+export { floatBarDefinition } from './render/float-bar/float-bar-definition';
 export { standardizeFloatBarOptions, type FloatBarOptions } from './render/float-bar/options';
 export { TextareaHubImplement } from './render/float-bar/textarea-hub';
 export { mountIn } from './render/mount-in';
@@ -35,6 +38,7 @@ export { EnginesHub, findDefinition } from './render/registry/engines-hub';
 export { createLayoutDescriptions, register, TavlaLayouts } from './render/registry/register';
 export { WhiteboardRender } from './render/registry/whiteboard-render';
 export { BezierCurvePainter } from './render/shapes/curve-painter';
+export { pentagramSvg, rhombusSvg, speechBalloonSvg, triangleSvg } from './render/shapes/shape-svg';
 export { injectCustomStyle, injectStyle } from './render/style/inject';
 export { basePixelWidth, type ScreenType } from './render/style/screen-type';
 export { CallbacksImplement, type CallbackTable } from './render/views/callbacks';

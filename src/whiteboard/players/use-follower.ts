@@ -35,8 +35,15 @@ export function useFollower(element: HTMLMediaElement | null, plugin: PluginImpl
     // Any click in the page lifts the browser's refusal, not only one on the player.
     window.addEventListener('click', () => follower.allowSound(), { signal, capture: true });
     reaction(() => plugin.attributes, look, { signal, fireImmediately: true });
+    // A replay's pause, seek and start can't wait for the next look: the film would be seen to jump.
+    let wasPlaying = plugin.isPlaying;
+    const stopHearingReplay = plugin.onPlayerState(() => {
+      if (!wasPlaying || !plugin.isPlaying) look();
+      wasPlaying = plugin.isPlaying;
+    });
     const timer = setInterval(look, LOOK_MS);
     return () => {
+      stopHearingReplay();
       clearInterval(timer);
       gone.abort();
       element.pause();

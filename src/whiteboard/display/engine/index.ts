@@ -7,7 +7,9 @@
  *       .eventProxy -> CameramanImplement             input: camera moves or events to pass on (input/)
  *     engines: canvas/ for many shapes, html/ for page elements and SVG
  */
+export { DeviceType } from '../../primitives';
 export { AnimationPriority } from '../../sync/engine/animation-frames';
+export { Delayer } from '../../sync/engine/timing';
 export { isCameraBorderEquals } from './camera/camera-border';
 export {
   CameraBoundState,
@@ -44,8 +46,18 @@ export type { EngineEvent } from './input/engine-event';
 export { RurorozirEventKind, type RurorozirEvent } from './input/rurorozir-event';
 export { RenderLayoutMode, type AbstractRenderEngine } from './render-engine';
 export { Rurorozir } from './rurorozir';
-export type { ScreenImplement } from './screen/screen';
+export { ScreenImplement } from './screen/screen';
 export type { ViewScreenContext } from './screen/screen-context';
-export { ComponentImplement } from './tree/component';
-export { createComponentDefinition, type ComponentDefinitionImplement } from './tree/component-definition';
-export type { LegacyLayoutNode, SceneImplement } from './tree/scene';
+export { ScreenUpdater } from './screen/screen-updater';
+export { initVisions, iterateComponentsWithNode, iterateComponentsWithScene } from './screen/visions';
+export {
+  AbstractComponentNode,
+  ComponentImplement,
+  ComponentKind,
+  ComponentUpdaterBehavior,
+} from './tree/component';
+export { ComponentDefinitionImplement, createComponentDefinition } from './tree/component-definition';
+export { ComponentGroupImplement } from './tree/group';
+export { isTreeGroupNode, isTreeLeafNode, ProtoTree, ProtoTreeDiff, sortComponents } from './tree/proto-tree';
+export { SceneImplement, type LegacyLayoutNode } from './tree/scene';
+export { ShadowList } from './tree/shadow-list';

@@ -5,7 +5,6 @@ import type { ViewScreenContext } from './screen/screen-context';
 import type { VisionsHub } from './screen/visions';
 import type { ScreenImplement } from './screen/screen';
 import type { ComponentImplement } from './tree/component';
-import type { ComponentDefinitionImplement } from './tree/component-definition';
 import type { ProtoTree, ProtoTreeDiff } from './tree/proto-tree';
 
 export enum RenderLayoutMode {
@@ -61,7 +60,6 @@ export abstract class AbstractRenderEngine {
   readonly id = `engine-${++count}`;
   /** Where the layer lies in the stack. */
   abstract readonly orderIndex: number | undefined;
-  protected readonly definitions = new Set<ComponentDefinitionImplement>();
 
   abstract createRenderLayout(options: RenderLayoutOptions): RenderLayout;
 }

@@ -15,6 +15,7 @@ import type { NodeContext } from './node-context';
 /** What a renderer of a page element is given. */
 export interface HtmlRendererProps {
   screen: ScreenImplement;
+  engine: HTMLRenderEngineImplement;
   context: ViewScreenContext;
   component: ComponentImplement;
   id: string;
@@ -28,6 +29,8 @@ export interface HtmlRendererProps {
   /** In scene units. */
   origin: { x: number; y: number };
   scale: number;
+  /** The component's order index. */
+  zIndex: number | undefined;
 }
 
 type WillInterruptEvent = (screen: ScreenImplement, component: ComponentImplement, event: Event) => boolean;
@@ -67,8 +70,11 @@ export interface HtmlEngineOptions {
   style?: CSSProperties;
 }
 
-function interruptionOf({ willInterruptEvent = false }: HtmlRenderer): WillInterruptEvent {
-  return typeof willInterruptEvent === 'function' ? willInterruptEvent : () => willInterruptEvent;
+function interruptionOf(renderer: HtmlRenderer): WillInterruptEvent {
+  const { willInterruptEvent = false } = renderer;
+  return typeof willInterruptEvent === 'function'
+    ? willInterruptEvent.bind(renderer)
+    : () => willInterruptEvent;
 }
 
 /** Draws components as page elements, or as parts of one SVG element. */

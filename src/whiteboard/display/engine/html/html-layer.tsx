@@ -6,7 +6,7 @@ import type { ScreenImplement } from '../screen/screen';
 import type { ViewScreenContext } from '../screen/screen-context';
 import { marginOnScreen } from '../screen/visions';
 import type { ComponentImplement } from '../tree/component';
-import type { DefinitionNode } from './html-engine';
+import type { DefinitionNode, HTMLRenderEngineImplement } from './html-engine';
 import type { Item, LayerProps } from './layer-state';
 import { PreviewPicture, showsAsPicture } from './preview-picture';
 
@@ -14,6 +14,7 @@ interface NodeProps {
   component: ComponentImplement;
   node: DefinitionNode;
   screen: ScreenImplement;
+  engine: HTMLRenderEngineImplement;
   context: ViewScreenContext;
   /** In scene units. */
   originX: number;
@@ -29,7 +30,16 @@ interface NodeProps {
 }
 
 /** While the board is only moved all of these stay the same: the layer moves and no element is drawn again. */
-const Node = memo(function Node({ component, node, screen, context, payload, scale, ...place }: NodeProps) {
+const Node = memo(function Node({
+  component,
+  node,
+  screen,
+  engine,
+  context,
+  payload,
+  scale,
+  ...place
+}: NodeProps) {
   const Renderer = showsAsPicture(screen, component) ? PreviewPicture : node.render;
   const margin = marginOnScreen(component, scale);
   const size = {
@@ -46,8 +56,9 @@ const Node = memo(function Node({ component, node, screen, context, payload, sca
   return (
     <RenderErrorBoundary screen={screen}>
       <Renderer
-        {...{ component, screen, context, payload, margin, size, scale }}
+        {...{ component, screen, engine, context, payload, margin, size, scale }}
         id={component.id}
+        zIndex={place.orderIndex}
         origin={{ x: place.originX, y: place.originY }}
         cnode={{ id: component.id, style }}
       />
@@ -64,10 +75,10 @@ function transformOf({ engine, camera, screenSize }: LayerProps): string {
   return `translate(${x}px, ${y}px)${engine.fixedSize ? ` scale(${scale})` : ''}`;
 }
 
-const nodeOf = ({ component, node }: Item, { screen, context }: LayerProps, scale: number) => {
+const nodeOf = ({ component, node }: Item, { screen, engine, context }: LayerProps, scale: number) => {
   const { id, originX, originY, width, height, sceneMargin, parallaxMargin, payload, orderIndex } = component;
   const place = { originX, originY, width, height, sceneMargin, parallaxMargin, payload, orderIndex };
-  return <Node key={id} {...{ component, node, screen, context, scale }} {...place} />;
+  return <Node key={id} {...{ component, node, screen, engine, context, scale }} {...place} />;
 };
 
 /** The kinds of which too many are in view for an element each. */

@@ -21,7 +21,9 @@ function SvgNode({ item: { component, node }, props }: { item: Item; props: Laye
       <Renderer
         {...{ component, id, payload }}
         screen={props.screen}
+        engine={props.engine}
         context={props.context}
+        zIndex={component.orderIndex}
         size={{ width, height }}
         margin={NO_MARGIN}
         origin={{ x, y }}

@@ -1,10 +1,9 @@
 import { DeviceType, type Point } from '../../../primitives';
 import { clamp } from '../geometry';
 import type { ScreenImplement } from '../screen/screen';
-import type { ComponentImplement } from '../tree/component';
 import { Attention } from './attention';
 import type { EngineEvent } from './engine-event';
-import { RurorozirEventKind as Kind, type ComponentTarget } from './rurorozir-event';
+import { RurorozirEventKind as Kind } from './rurorozir-event';
 
 /** Pixels for the wheels that count in lines or pages. */
 const LINE_PX = 16;
@@ -44,6 +43,9 @@ const isForeignField = (target: EventTarget | null, board: Element): boolean =>
   target instanceof HTMLElement &&
   !board.contains(target) &&
   (target.isContentEditable || /^(input|textarea|select)$/i.test(target.tagName));
+
+const partOf = (target: EventTarget | null): string | undefined =>
+  target instanceof Element ? target.closest<HTMLElement>('[data-target]')?.dataset.target : undefined;
 
 /** Turns the page's events on one screen's element into the engine's. */
 export class EventProxyImplement {
@@ -212,8 +214,8 @@ export class EventProxyImplement {
   }
 
   private findComponent(target: EventTarget | null) {
-    if (!(target instanceof Element)) return undefined;
-    for (const layout of this.screen.updater.renderer?.layouts ?? []) {
+    if (!(target instanceof Element) || !target.closest('[data-component]')) return undefined;
+    for (const layout of this.screen.updater.renderer?.renderLayouts ?? []) {
       const component = layout.findComponentWithTarget(target);
       if (component) return { layout, component };
     }
@@ -243,7 +245,8 @@ export class EventProxyImplement {
       isOnScreen: x >= 0 && y >= 0 && x <= width && y <= height,
       pointOnScreen: { x, y },
       pointOnScene: this.screen.convertPointToScene(x, y),
-      target: this.findTarget(event.target),
+      component: this.findComponent(event.target)?.component,
+      target: partOf(event.target),
       nativeEvent: event,
     };
   }
@@ -257,14 +260,6 @@ export class EventProxyImplement {
       this.corner = { left, top, zoom, measuredAt: now };
     }
     return this.corner;
-  }
-
-  private findTarget(element: EventTarget | null): ComponentTarget | undefined {
-    const name = element instanceof Element && element.closest<HTMLElement>('[data-target]')?.dataset.target;
-    const component: ComponentImplement | undefined = name
-      ? this.findComponent(element)?.component
-      : undefined;
-    return name && component ? { identifier: component.id, name } : undefined;
   }
 
   private fire(event: EngineEvent): void {

@@ -1,4 +1,5 @@
 import type { Point } from '../../../primitives';
+import type { ComponentImplement } from '../tree/component';
 
 /** The kinds of input that a screen reports. Raw touches are sorted into drawing and camera moves first. */
 export enum RurorozirEventKind {
@@ -29,14 +30,10 @@ export interface RurorozirEvent {
   /** Wheel only: the relative zoom step, and the scroll in screen pixels. */
   scale?: number;
   offsetPoint?: Point;
-  /** What the pointer is on, when that is a named part of a component's page element: a handle of an editing box. */
-  target?: ComponentTarget;
+  /** Whose page element the pointer is on. */
+  component?: ComponentImplement;
+  /** The `data-target` of that part of the element: a handle of an editing box. */
+  target?: string;
   /** Keys, and presses with modifiers. */
   nativeEvent?: Event;
-}
-
-export interface ComponentTarget {
-  /** Identifier of the model object. */
-  identifier: string;
-  name: string;
 }

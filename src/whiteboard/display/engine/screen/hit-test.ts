@@ -36,7 +36,7 @@ function passes(test: HitTest, ...args: Parameters<HitTest>): boolean {
 }
 
 /** Whether a scene point hits a component; the margin is in scene units. */
-function isHitComponent(
+export function isHitComponent(
   screen: ScreenImplement,
   component: ComponentImplement,
   x: number,

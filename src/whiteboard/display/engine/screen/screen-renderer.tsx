@@ -19,7 +19,7 @@ export class ScreenRenderer {
   private readonly subscribers = new Set<() => void>();
 
   constructor(
-    readonly layouts: readonly RenderLayout[],
+    readonly renderLayouts: readonly RenderLayout[],
     private state: RootState,
     private readonly screen: ScreenImplement,
   ) {}
@@ -30,7 +30,7 @@ export class ScreenRenderer {
   }
 
   getRender(): ComponentType {
-    const layers = this.layouts.map((layout) => [layout.key, layout.getRender()] as const);
+    const layers = this.renderLayouts.map((layout) => [layout.key, layout.getRender()] as const);
     return () => {
       const { className, style } = useSyncExternalStore(this.subscribe, () => this.state);
       return (

@@ -1,14 +1,16 @@
 import { createElement } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import type { Point } from '../../../primitives';
 import type { AbstractRenderEngine, RenderFrame, RenderLayout } from '../render-engine';
 import { ComponentUpdaterBehavior, isComponentLeaf, type ComponentImplement } from '../tree/component';
 import type { ProtoTreeDiff } from '../tree/proto-tree';
 import type { ComponentUpdate } from '../tree/scene';
+import { isHitComponent } from './hit-test';
 import { RefreshFrameNode } from './refresh-frame-node';
 import type { ScreenImplement } from './screen';
 import { ScreenRenderer, wrap } from './screen-renderer';
-import { visionOf, VisionsHub, type Viewer } from './visions';
+import { initVisions, visionOf, VisionsHub, type Viewer } from './visions';
 
 /** Exists while a page element is bound. */
 interface Mounted {
@@ -46,7 +48,10 @@ export class ScreenUpdater {
     const { tree } = screen.scene;
     this.visions.clean();
     this.showable.clear();
-    tree.forEachLeaf((leaf) => isComponentLeaf(leaf) && this.testShowable(leaf.value, this.viewer));
+    initVisions(this.visions, screen.scene, this.viewer);
+    tree.forEachLeaf((leaf) => {
+      if (isComponentLeaf(leaf) && leaf.value.isVisible(this.engineSet)) this.showable.add(leaf.value);
+    });
     const renderer = new ScreenRenderer(this.createLayouts(), screen.rootState, screen);
     const diff = tree.watch(() => this.fire());
     const removeElement = this.render(renderer, element);
@@ -55,7 +60,7 @@ export class ScreenUpdater {
       diff.stop();
       screen.scene.removeComponentUpdateListener(this.onComponentUpdate);
       this.refreshFrame.release();
-      for (const layout of renderer.layouts) layout.dispose();
+      for (const layout of renderer.renderLayouts) layout.dispose();
       removeElement();
     };
     this.mounted = { renderer, takeDiff: diff.take, unmount };
@@ -65,6 +70,19 @@ export class ScreenUpdater {
   unmount(): void {
     this.mounted?.unmount();
     this.mounted = undefined;
+  }
+
+  /** Builds all layers anew: the way back for what has failed to be drawn. */
+  refreshScreenRender(): void {
+    const { divElement } = this.screen;
+    if (!divElement) return;
+    this.unmount();
+    this.mount(divElement);
+  }
+
+  /** Point and margin are in scene units. */
+  isHitComponent(component: ComponentImplement, { x, y }: Point, hitMargin: number): boolean {
+    return isHitComponent(this.screen, component, x, y, hitMargin);
   }
 
   private get viewer(): Viewer {
@@ -152,7 +170,7 @@ export class ScreenUpdater {
     this.cleanSet();
     // Page elements and canvases must move in the same frame.
     flushSync(() => {
-      for (const layout of this.mounted!.renderer.layouts) this.updateLayout(layout, frame);
+      for (const layout of this.mounted!.renderer.renderLayouts) this.updateLayout(layout, frame);
     });
   }
 

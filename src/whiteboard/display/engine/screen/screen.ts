@@ -144,8 +144,14 @@ export class ScreenImplement {
   get rootState(): RootState {
     return this._rootState;
   }
+  get className(): string {
+    return this._rootState.className;
+  }
   set className(className: string) {
     this.setRootState({ ...this._rootState, className });
+  }
+  get style(): CSSProperties | undefined {
+    return this._rootState.style;
   }
   set style(style: CSSProperties | undefined) {
     this.setRootState({ ...this._rootState, style });

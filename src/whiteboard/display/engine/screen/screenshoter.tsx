@@ -22,7 +22,7 @@ export function Screenshoter({
       context,
       wrappedComponents,
       onRenderDuration,
-      className: screen.rootState.className,
+      className: screen.className,
       engines: screen.updater.engines,
       layoutMode: RenderLayoutMode.Preview,
     });

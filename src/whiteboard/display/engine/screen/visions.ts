@@ -2,8 +2,9 @@ import type { Rectangle, Size } from '../../../primitives';
 import { pointOnScreen } from '../camera/camera';
 import type { CameraStateRecord } from '../camera/camera-state';
 import type { Margin } from '../geometry';
-import type { ComponentImplement } from '../tree/component';
-import type { TreeLeafNode } from '../tree/proto-tree';
+import { isComponentLeaf, type ComponentImplement } from '../tree/component';
+import { visitLeaves, type TreeLeafNode, type TreeNode } from '../tree/proto-tree';
+import type { SceneImplement } from '../tree/scene';
 
 /** How a screen sees a component. */
 export interface Vision {
@@ -103,4 +104,36 @@ export function visionOf(
   if (!isUntrimmed && isCutAway(tailor, screenRect)) return undefined;
   const sceneRect = withMargin(originX, originY, width, height, marginOnScene(component, scale));
   return { margin, scale, tailor, sceneRect, screenRect };
+}
+
+type OnVisible = (component: ComponentImplement, vision: Vision) => void;
+type OnHidden = (component: ComponentImplement) => void;
+
+/** One component, or all of a group in paint order. */
+export function iterateComponentsWithNode(
+  node: TreeNode,
+  viewer: Viewer,
+  onVisible: OnVisible,
+  onHidden?: OnHidden,
+): void {
+  visitLeaves(node, (leaf) => {
+    if (!isComponentLeaf(leaf)) return;
+    const vision = visionOf(leaf.value, viewer);
+    if (vision) onVisible(leaf.value, vision);
+    else onHidden?.(leaf.value);
+  });
+}
+
+export function iterateComponentsWithScene(
+  { tree }: SceneImplement,
+  viewer: Viewer,
+  onVisible: OnVisible,
+  onHidden?: OnHidden,
+): void {
+  iterateComponentsWithNode(tree.root, viewer, onVisible, onHidden);
+}
+
+/** Puts all that is in view into a hub. */
+export function initVisions(hub: VisionsHub, scene: SceneImplement, viewer: Viewer): void {
+  iterateComponentsWithScene(scene, viewer, ({ treeNode }, vision) => hub.bindVision(treeNode, vision));
 }

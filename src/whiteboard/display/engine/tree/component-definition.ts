@@ -1,3 +1,4 @@
+import type { Point } from '../../../primitives';
 import type { ScreenImplement } from '../screen/screen';
 import type { ComponentImplement } from './component';
 
@@ -10,12 +11,17 @@ export type HitTest = (
   hitMargin: number,
 ) => boolean;
 
+/** The name of the part of a model object that lies at a point of the scene. */
+export type FindTarget = (payload: object, point: Point) => string | undefined;
+
 export interface ComponentDefinitionParams {
   name: string;
   /** False for what can't be hit. */
   hitTest?: false | HitTest;
   /** Drawn wherever the camera is. */
   disableVisionTrim?: boolean;
+  /** For parts that have no page element of their own to carry a `data-target`. */
+  findTarget?: FindTarget;
 }
 
 /** Whether an engine has something to show of a component right now. */
@@ -29,12 +35,14 @@ export class ComponentDefinitionImplement {
   readonly name: string;
   readonly hitTest: false | HitTest;
   readonly disableVisionTrim: boolean;
+  readonly findTarget: FindTarget | undefined;
   private readonly visibilityTests = new Map<object, IsVisible>();
 
-  constructor({ name, hitTest = false, disableVisionTrim = false }: ComponentDefinitionParams) {
+  constructor({ name, hitTest = false, disableVisionTrim = false, findTarget }: ComponentDefinitionParams) {
     this.name = name;
     this.hitTest = hitTest;
     this.disableVisionTrim = disableVisionTrim;
+    this.findTarget = findTarget;
   }
 
   addEngine(engine: object, { isVisible = () => true }: { isVisible?: IsVisible | undefined }): void {

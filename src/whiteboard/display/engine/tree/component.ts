@@ -47,7 +47,7 @@ const numberOr0 = (value: number | undefined): number => (Number.isFinite(value)
 type Listener = (node: AbstractComponentNode) => void;
 
 /** Something with a place in the scene. */
-abstract class AbstractComponentNode {
+export abstract class AbstractComponentNode {
   readonly id: string;
   readonly disableVisionTrim: boolean;
   readonly absoluteCoordinates: boolean;

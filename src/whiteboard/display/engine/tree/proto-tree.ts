@@ -20,19 +20,19 @@ export interface TreeGroupNode extends NodeOf {
 
 export type TreeNode = TreeLeafNode | TreeGroupNode;
 
-const isTreeGroupNode = (node: TreeNode): node is TreeGroupNode => 'children' in node;
-const isTreeLeafNode = (node: TreeNode): node is TreeLeafNode => !isTreeGroupNode(node);
+export const isTreeGroupNode = (node: TreeNode): node is TreeGroupNode => 'children' in node;
+export const isTreeLeafNode = (node: TreeNode): node is TreeLeafNode => !isTreeGroupNode(node);
 
 const rankOf = (node: TreeNode): number => (node.value as Ordered).orderIndex ?? Infinity;
 
 /** Children in paint order; equals keep the order in which they came. */
-const sortComponents = (children: TreeNode[]): TreeNode[] =>
+export const sortComponents = (children: TreeNode[]): TreeNode[] =>
   children.sort((a, b) => {
     const [rankA, rankB] = [rankOf(a), rankOf(b)];
     return rankA === rankB ? 0 : rankA - rankB;
   });
 
-function visitLeaves(node: TreeNode, visit: (leaf: TreeLeafNode) => void): void {
+export function visitLeaves(node: TreeNode, visit: (leaf: TreeLeafNode) => void): void {
   if (isTreeLeafNode(node)) visit(node);
   else for (const child of node.children) visitLeaves(child, visit);
 }

@@ -44,11 +44,11 @@ export class SceneImplement extends GroupImplement {
   }
 
   createScreen(options: CreateScreenOptions): ScreenImplement {
-    return new ScreenImplement(this, { ...options, engines: this.collectEngines(options.engines) });
+    return new ScreenImplement(this, { ...options, engines: this.collectEngines(options) });
   }
 
   /** Those with a place in the stack first. */
-  collectEngines(given?: readonly AbstractRenderEngine[]): readonly AbstractRenderEngine[] {
+  collectEngines({ engines: given }: Pick<CreateScreenOptions, 'engines'>): readonly AbstractRenderEngine[] {
     if (given?.some((engine) => !isRenderEngine(engine))) throw new Error('it is not RenderEngine');
     const engines = given ? [...new Set(given)] : Object.values(this.legacy.engines ?? {});
     const isPlaced = ({ orderIndex }: AbstractRenderEngine) => orderIndex !== undefined;

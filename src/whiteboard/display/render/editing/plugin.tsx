@@ -108,8 +108,11 @@ export class PluginImplement {
     return this.manager.isPlaying;
   }
 
-  onPlayerState(listener: (state: PlayerState) => void): void {
-    this.disposers.push(this.manager.onPlayerState(listener));
+  /** Until the plugin leaves the screen, or the undo is called. */
+  onPlayerState(listener: (state: PlayerState) => void): () => void {
+    const undo = this.manager.onPlayerState(listener);
+    this.disposers.push(undo);
+    return undo;
   }
   /** Only what is named travels: what another member changes meanwhile stays changed. */
   putAttributes(partial: Record<string, unknown>): void {

@@ -1,10 +1,12 @@
 import { autorun } from 'mobx';
 import type { Rectangle } from '../../../primitives';
-import { EditorRectangleSpace, TextareaShape, type ApplianceComponent } from '../../../sync/model/index';
+import * as tavlaModel from '../../../sync/model/index';
 import type { ComponentImplement, ScreenImplement } from '../../engine/index';
 import { floatBarDefinition, type FloatBarDescription } from './float-bar-definition';
 
-type Target = EditorRectangleSpace | TextareaShape;
+const { EditorRectangleSpace, TextareaShape } = tavlaModel;
+
+type Target = tavlaModel.EditorRectangleSpace | tavlaModel.TextareaShape;
 
 const isSame = (a: FloatBarDescription, b: FloatBarDescription): boolean =>
   a.screenSize.width === b.screenSize.width &&
@@ -27,7 +29,7 @@ export class FloatBarManager {
   refreshSceneComponents(components: readonly object[]): void {
     this.stop?.();
     if (!this.screen.context.floatBarClass) return this.clean();
-    const refresh = () => this.show(this.findTarget(components as readonly ApplianceComponent[]));
+    const refresh = () => this.show(this.findTarget(components));
     const stopWatching = autorun(refresh);
     this.screen.addScreenUpdatedListener(refresh);
     this.stop = () => {
@@ -42,7 +44,7 @@ export class FloatBarManager {
     this.remove();
   }
 
-  private findTarget(components: readonly ApplianceComponent[]): Target | undefined {
+  private findTarget(components: readonly object[]): Target | undefined {
     const { observerId } = this.screen.context;
     return components.find(
       (component): component is Target =>
@@ -81,6 +83,7 @@ export class FloatBarManager {
     const { width, height } = this.screen;
     const components = target instanceof EditorRectangleSpace ? target.includeComponents : [target];
     return Object.freeze({
+      tavlaModel,
       rectangle: this.rectangleOnScreen(target),
       components: Object.freeze([...components]),
       margin: target.hitTestingBoxMargin,

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { use, useState, type MouseEvent } from 'react';
-import { ImageShape, TextareaShape, type Editable } from '../../../sync/model/index';
+import type { Editable, TavlaModel } from '../../../sync/model/index';
 import type { NodeContext } from '../../engine/html/node-context';
 import { CNode } from '../../engine/index';
 import { coversAround } from './covers';
@@ -17,7 +17,11 @@ interface BarProps extends FloatBarDescription {
 }
 
 /** What can be done to these; of something locked, only its lock can be changed. */
-function itemsFor(components: readonly object[], tools: BarTools): Item[] {
+function itemsFor(
+  { ImageShape, TextareaShape }: TavlaModel,
+  components: readonly object[],
+  tools: BarTools,
+): Item[] {
   const texts = components.filter((component) => component instanceof TextareaShape);
   const images = components.filter((component) => component instanceof ImageShape);
   const isTyping = texts.some(({ editedBy }) => editedBy !== undefined);
@@ -34,7 +38,14 @@ function keepFocus(event: MouseEvent): void {
   if (!(event.target instanceof HTMLInputElement)) event.preventDefault();
 }
 
-const Bar = observer(function Bar({ delegate, cnode, components, rectangle, screenSize }: BarProps) {
+const Bar = observer(function Bar({
+  tavlaModel,
+  delegate,
+  cnode,
+  components,
+  rectangle,
+  screenSize,
+}: BarProps) {
   const [menu, setMenu] = useState<string>();
   const [element, setElement] = useState<HTMLElement | null>(null);
   const labels = labelsAt(element);
@@ -42,7 +53,7 @@ const Bar = observer(function Bar({ delegate, cnode, components, rectangle, scre
   // Menus open to the side with more room.
   const opensDownwards = rectangle.originY < screenSize.height / 2;
   const toggleMenu = (name: string) => setMenu(menu === name ? undefined : name);
-  const items = itemsFor(components, {
+  const items = itemsFor(tavlaModel, components, {
     delegate,
     labels,
     menu,

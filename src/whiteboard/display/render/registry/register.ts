@@ -15,7 +15,7 @@ import {
   type LegacyLayoutNode,
   type AbstractRenderEngine,
 } from '../../engine/index';
-import type { ComponentDefinitionParams } from '../../engine/tree/component-definition';
+import type { ComponentDefinitionParams, FindTarget } from '../../engine/tree/component-definition';
 import { RenderEngine } from './engine-kind';
 
 type ModelClass = abstract new (...args: never[]) => Synced;
@@ -25,6 +25,7 @@ export interface DefinitionRecord {
   readonly definition: ComponentDefinitionImplement;
   readonly payloadType: ModelClass;
   readonly disableVisionTrim: boolean;
+  readonly findTarget: FindTarget | undefined;
 }
 
 interface Renderers {
@@ -150,6 +151,7 @@ class RegisterImplement {
       definition: createComponentDefinition(parameters),
       payloadType,
       disableVisionTrim: parameters.disableVisionTrim ?? false,
+      findTarget: parameters.findTarget,
     });
   }
 }

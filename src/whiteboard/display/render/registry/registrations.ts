@@ -28,6 +28,7 @@ import type { Drawing } from '../shapes/figure';
 import { ImageCanvasRenderer, ImageSvg } from '../shapes/image';
 import { drawEllipse, drawRectangle, drawShape } from '../shapes/outline';
 import { hitShapesOf, isOnDrawing } from '../shapes/outline-hit';
+import { ShapeSvg } from '../shapes/shape-svg';
 import { svgRendererOf } from '../shapes/svg-drawing';
 import { drawVector, isNearLine } from '../shapes/vector';
 import { TrackedValue } from '../tracked-value';
@@ -48,8 +49,9 @@ const {
 function defineDrawing<Payload extends Editable>(
   modelClass: ModelClass<Payload>,
   draw: (payload: Payload) => Drawing,
+  svgRenderer = svgRendererOf(draw),
 ): void {
-  register.defineHtmlRender(htmlGraphicsEngine, modelClass)(svgRendererOf(draw));
+  register.defineHtmlRender(htmlGraphicsEngine, modelClass)(svgRenderer);
   register.defineCanvas(canvasGraphicsEngine, modelClass)(canvasRendererOf(draw));
   register.defineComponent(modelClass, { name: modelClass.name, hitTest: hitTestOf(draw) });
 }
@@ -79,7 +81,7 @@ defineDrawing(CurveShape, drawCurve);
 defineDrawing(BezierCurveShape, drawBezierCurve);
 defineDrawing(RectangleShape, drawRectangle);
 defineDrawing(EllipseShape, drawEllipse);
-defineDrawing(Shape, drawShape);
+defineDrawing(Shape, drawShape, ShapeSvg);
 defineDrawing(VectorShape, drawVector);
 register.defineComponent(VectorShape, {
   name: 'VectorShape',

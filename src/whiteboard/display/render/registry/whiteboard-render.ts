@@ -1,12 +1,16 @@
 import { reaction } from 'mobx';
+import type { Point } from '../../../primitives';
 import type { ApplianceComponent, ApplianceManager } from '../../../sync/model/index';
 import { textOfPath } from '../../../sync/model/scenes/scene-path';
-import type { ScreenImplement } from '../../engine/index';
+import type { ComponentImplement, ScreenImplement } from '../../engine/index';
 import { FloatBarManager } from '../float-bar/float-bar-manager';
 import { ApplianceContainer } from './appliance-container';
 import { findDefinition, type EnginesHub } from './engines-hub';
 
 type Components = readonly ApplianceComponent[];
+
+/** A model object's identifier to the name of one of its parts. */
+export type TargetsMap = Record<string, string>;
 
 const NO_COMPONENTS: Components = [];
 
@@ -59,6 +63,12 @@ export class WhiteboardRender {
     if (path !== this.shownPath) this.turnTo(path);
     this.container.refreshSceneComponents(components);
     if (!this.isMasked) this.floatBar.refreshSceneComponents(components);
+  }
+
+  /** The part of a model object's component at a point of the scene, if its definition knows of parts. */
+  getTargetsMap({ id, payload }: ComponentImplement, point: Point): TargetsMap | undefined {
+    const target = findDefinition(this.engines, payload).findTarget?.(payload, point);
+    return target === undefined ? undefined : { [id]: target };
   }
 
   release(): void {

@@ -66,7 +66,8 @@ const OUTLINES: Record<string, (width: number, height: number) => Trace> = {
 /** What a sharp corner reaches beyond its point, for each unit of line width; joins are round. */
 const HALF = 0.5;
 
-export function drawShape({ width, height, strokeColor: color, strokeWidth, shapeType }: Shape): Drawing {
+export function drawShape(shape: Shape, shapeType = shape.shapeType): Drawing {
+  const { width, height, strokeColor: color, strokeWidth } = shape;
   const trace = (OUTLINES[shapeType] ?? triangle)(width, height);
   return { color, overflow: strokeWidth * HALF, figures: [{ trace, strokeWidth }] };
 }

@@ -2,7 +2,7 @@ import { isPilvoWrappedObjectAccessible, type Synced } from '../../../sync/engin
 import { CNode, type HtmlRenderer, type HtmlRendererProps } from '../../engine/index';
 import { rgb, SvgPath, type Drawing, type Figure } from './figure';
 
-function SvgFigure({ figure, color }: { figure: Figure; color: string }) {
+export function SvgFigure({ figure, color }: { figure: Figure; color: string }) {
   const path = new SvgPath();
   figure.trace(path);
   if (figure.strokeWidth === undefined) return <path d={path.toString()} fill={color} />;

@@ -1,20 +1,23 @@
-import type { Size } from '../../../primitives';
+import type { Point, Size } from '../../../primitives';
 import { AdminObserverId } from '../../../sync/engine/index';
 import { ApplianceNames } from '../../../sync/model/appliances/appliance-names';
-import { pathOfText } from '../../../sync/model/scenes/scene-path';
+import { ApplianceComponent } from '../../../sync/model/index';
+import { pathOfText, textOfPath } from '../../../sync/model/scenes/scene-path';
 import {
   AnimationMode,
   CameraBoundState,
   RectangleAdapterMode,
+  type CameraBound,
   type CameramanImplement,
   type CameraStateRecord,
+  type RurorozirEvent,
   type ScreenImplement,
   type ViewScreenContext,
 } from '../../engine/index';
 import { CursorsManager } from '../cursors/cursors-manager';
 import { mountIn } from '../mount-in';
 import { createLayoutDescriptions } from '../registry/register';
-import { WhiteboardRender } from '../registry/whiteboard-render';
+import { WhiteboardRender, type TargetsMap } from '../registry/whiteboard-render';
 import { ROOT_CLASS } from '../style/inject';
 import { screenshot } from './scene-picture';
 import type { CommonScreenContext } from './screen-context';
@@ -64,6 +67,11 @@ export class ViewContextNode {
     return this.cameraBoundState.cameraman;
   }
 
+  /** The room's page, whichever one this screen shows. */
+  get scenePath(): string {
+    return textOfPath(this.options.context.applianceManager.scenes.currentPath);
+  }
+
   get focusScenePath(): string | undefined {
     return this.render.focusScenePath;
   }
@@ -94,7 +102,7 @@ export class ViewContextNode {
   updateState(partial: ViewStateOptions): void {
     const { cameraman } = this;
     const { cameraBound, cameraMoving, disableCameraTransform, handToolActive, handToolKey } = partial;
-    if (cameraBound) this.cameraBoundState.setCameraBound(cameraBound);
+    if (cameraBound) this.setCameraBound(cameraBound);
     if (cameraMoving) this.moveCamera(cameraMoving);
     if (disableCameraTransform !== undefined) cameraman.disableCameraTransform = disableCameraTransform;
     if (handToolKey !== undefined) cameraman.handToolKey = handToolKey;
@@ -111,6 +119,9 @@ export class ViewContextNode {
     this.refreshFloatBar();
   }
 
+  setCameraBound(bound: CameraBound): void {
+    this.cameraBoundState.setCameraBound(bound);
+  }
   resizeScreen(): void {
     this.screen.resize();
   }
@@ -122,6 +133,12 @@ export class ViewContextNode {
     this.cameraman.adaptRectangle({ ...this.sharedRectangle, animationMode: AnimationMode.Continuous });
   }
 
+  /** A part that has a page element of its own is known by that: its size doesn't follow the zoom. */
+  getTargetsMap({ component, target }: RurorozirEvent, point: Point): TargetsMap | undefined {
+    if (!(component?.payload instanceof ApplianceComponent)) return undefined;
+    return target ? { [component.id]: target } : this.render.getTargetsMap(component, point);
+  }
+
   updateCursorClass(name: string | null): void {
     this.screen.className = name === null ? ROOT_CLASS : `${ROOT_CLASS} ${name}`;
   }
@@ -129,7 +146,7 @@ export class ViewContextNode {
     this.screen.style = cursor === null ? undefined : { cursor };
   }
 
-  generateScreenshot(scenePath?: string, width?: number, height?: number): Promise<string> {
+  async generateScreenshot(scenePath?: string, width?: number, height?: number): Promise<string> {
     const { scenes } = this.options.context.applianceManager;
     const path = scenePath === undefined ? undefined : pathOfText(scenePath);
     const scene = path ? scenes.getScene(path) : scenes.currentScene;

@@ -1,5 +1,5 @@
 import { reaction } from 'mobx';
-import type { Size } from '../../../primitives';
+import type { Point, Size } from '../../../primitives';
 import { textOfPath } from '../../../sync/model/scenes/scene-path';
 import { isSameCamera } from '../../engine/camera/camera';
 import type {
@@ -9,6 +9,7 @@ import type {
   RurorozirEvent,
   ScreenImplement,
 } from '../../engine/index';
+import type { TargetsMap } from '../registry/whiteboard-render';
 import { CallbacksImplement } from './callbacks';
 import type { CommonScreenContext } from './screen-context';
 import { StateOwner } from './state-owner';
@@ -112,8 +113,8 @@ export class ViewImplement extends StateOwner<ViewStateOptions> {
   }
 
   /** Identifier to the part of it that the event is on; none when it is on no such part. */
-  getTargetsMap({ target }: RurorozirEvent): Record<string, string> | undefined {
-    return target && { [target.identifier]: target.name };
+  getTargetsMap(event: RurorozirEvent, point: Point = event.pointOnScene): TargetsMap | undefined {
+    return this.node.getTargetsMap(event, point);
   }
   cancelCurrentContinuityEvent(): void {
     this.cameraman.cancelCurrentContinuityEvent();
@@ -235,7 +236,7 @@ export class ViewImplement extends StateOwner<ViewStateOptions> {
 
   private refreshScenePath(): void {
     this.node.areCursorsHidden = this.areCursorsHidden;
-    const path = this.roomPath;
+    const path = this.node.scenePath;
     if (path === this.currentPath) return;
     this.currentPath = path;
     this.callbacks.dispatch('onScenePathUpdated', (listener) => listener(path));
