@@ -46,7 +46,7 @@ export {
   type Member,
   type SyncedClass,
 } from './declaration';
-export { Image, type FiredEvent, type GeneratedAction, type ImageCallbacks } from './image';
+export { Image, type FiredEvent, type GeneratedAction, type ImageCallbacks } from './model-image';
 export {
   createLibrary,
   formatOf,

@@ -1,7 +1,7 @@
 import type { BoardFrame } from '../../../../wire/board';
 import type { LogWriter } from '../../../primitives';
 import type { EventPhase } from '../context';
-import type { FiredEvent, ImagePhase } from '../image';
+import type { FiredEvent, ImagePhase } from '../model-image';
 import type { LibraryNode } from '../library';
 import type { NetState } from './net-state';
 import type { ReconnectionOptions } from './web-socket-session';

@@ -1,7 +1,7 @@
 import type { BoardFrame, Json } from '../../../../wire/board';
 import { EventPhase } from '../context';
 import { asError } from '../errors';
-import type { FiredEvent, GeneratedAction, ImagePhase } from '../image';
+import type { FiredEvent, GeneratedAction, ImagePhase } from '../model-image';
 import { getLibraryWithClass, type LibraryNode } from '../library';
 import { FramePicker } from '../playout/frame-picker';
 import { VennorSession, type VennorSessionCallbacks } from '../playout/vennor-session';
