@@ -11,9 +11,9 @@ import { switchDevice } from './switch-device';
  * What teachers and students do in a class with a podium. The service's answer comes as a change of the room.
  * It is one class cut into files; each link extends the one above it.
  *
- *     HandsUp           hands-up.ts  who raised a hand and who stands on the podium
- *     SmallClassRoster  roster.ts    the roster's rows and the podium's tiles
- *     SmallClassStore   here         the requests: hands, podium, stars, clicks in the roster
+ *     HandsUp           hands-up-lists.ts  who raised a hand and who stands on the podium
+ *     SmallClassRoster  roster.ts          the roster's rows and the podium's tiles
+ *     SmallClassStore   here               the requests: hands, podium, stars, clicks in the roster
  */
 export class SmallClassStore extends SmallClassRoster {
   constructor(roomStore: RoomStore) {

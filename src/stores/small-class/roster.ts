@@ -4,7 +4,7 @@ import type { EduStream, EduUser } from '../../session-core/room/records';
 import type { RoomStore } from '../room';
 import type { RoomInfo } from '../root/params';
 import type { StreamInfo } from '../scene/stream-info';
-import { HandsUp } from './hands-up';
+import { HandsUp } from './hands-up-lists';
 
 /** One row of the roster. */
 export interface RosterUserInfo {

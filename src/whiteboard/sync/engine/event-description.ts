@@ -1,5 +1,5 @@
 import { EventScope, type EventPhase } from './context';
-import type { FiredEvent } from './image';
+import type { FiredEvent } from './model-image';
 
 /** A custom event as its listeners get it. */
 export interface EventWithDescription extends FiredEvent {

@@ -50,7 +50,7 @@ export {
   type SyncedClass,
 } from './declaration';
 export { getEventWithDescription, type EventWithDescription } from './event-description';
-export { Image, ImagePhase, type FiredEvent, type GeneratedAction, type ImageCallbacks } from './image';
+export { Image, ImagePhase, type FiredEvent, type GeneratedAction, type ImageCallbacks } from './model-image';
 export {
   createLibrary,
   formatOf,

@@ -1,7 +1,7 @@
 import type { BoardFrame } from '../../../../wire/board';
 import type { LogWriter } from '../../../primitives';
 import type { EventWithDescription } from '../event-description';
-import type { ImagePhase } from '../image';
+import type { ImagePhase } from '../model-image';
 import type { LibraryNode } from '../library';
 import type { FetcherFactory } from './fetcher-factory';
 import type { NetState } from './net-state';

@@ -2,7 +2,7 @@ import type { BoardFrame, Json } from '../../../../wire/board';
 import { EventPhase } from '../context';
 import { asError } from '../errors';
 import { getEventWithDescription } from '../event-description';
-import type { FiredEvent, GeneratedAction, ImagePhase } from '../image';
+import type { FiredEvent, GeneratedAction, ImagePhase } from '../model-image';
 import { getLibraryWithClass, type LibraryNode } from '../library';
 import { FramePicker } from '../playout/frame-picker';
 import { VennorSession, type VennorSessionCallbacks } from '../playout/vennor-session';

@@ -6,7 +6,7 @@ import type {
   BoardSlice,
   Json,
 } from '../../../../wire/board';
-import type { GeneratedAction } from '../image';
+import type { GeneratedAction } from '../model-image';
 import { Delayer } from '../timing';
 
 export type Hello = Extract<BoardClientMessage, { t: 'hello' }>;

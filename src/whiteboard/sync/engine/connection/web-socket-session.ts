@@ -1,6 +1,6 @@
 import type { BoardFrame, BoardSlice, Json } from '../../../../wire/board';
 import type { LogWriter } from '../../../primitives';
-import type { SnapshotFrame } from '../image';
+import type { SnapshotFrame } from '../model-image';
 import type { Library, LibraryNode } from '../library';
 import { isLoadable } from '../snapshot';
 import { Delayer } from '../timing';

@@ -1,7 +1,7 @@
 import type { BoardFrame, Json } from '../../../../wire/board';
 import type { LogWriter } from '../../../primitives';
 import type { WebSocketConnection } from '../connection/web-socket-connection';
-import { Image, type GeneratedAction, type ImageCallbacks, type SnapshotFrame } from '../image';
+import { Image, type GeneratedAction, type ImageCallbacks, type SnapshotFrame } from '../model-image';
 import type { Library } from '../library';
 import { writeSnapshot } from '../snapshot';
 import { FrameIdAsserter, FramePicker } from './frame-picker';

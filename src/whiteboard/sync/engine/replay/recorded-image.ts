@@ -1,6 +1,6 @@
 import type { BoardFrame } from '../../../../wire/board';
 import type { SnapshotMark } from '../../../../wire/recordings';
-import { Image, type ImageCallbacks } from '../image';
+import { Image, type ImageCallbacks } from '../model-image';
 import type { Library } from '../library';
 import type { Way } from './recording';
 

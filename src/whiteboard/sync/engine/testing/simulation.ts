@@ -1,5 +1,5 @@
 import type { BoardClientMessage, BoardFrame, BoardServiceMessage } from '../../../../wire/board';
-import { Image, ImagePhase } from '../image';
+import { Image, ImagePhase } from '../model-image';
 import type { Library } from '../library';
 import { writeSnapshot } from '../snapshot';
 import { MemorySequencer } from './sequencer';

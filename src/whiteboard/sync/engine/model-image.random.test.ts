@@ -1,6 +1,6 @@
 import { autorun } from 'mobx';
 import { describe, expect, it } from 'vitest';
-import { isPilvoWrappedObjectAccessible } from './index';
+import { isPilvoWrappedObjectAccessible } from '.';
 import { strict } from './testing/strict';
 import { simulate, type Lesson, type Random } from './testing/simulation';
 import { smallLibrary, Stroke, type Board, type Component } from './testing/small-model';

@@ -1,7 +1,7 @@
 import { autorun } from 'mobx';
 import { describe, expect, it, vi } from 'vitest';
 import type { BoardFrame } from '../../../wire/board';
-import { Image, isPilvoWrappedObjectAccessible, type GeneratedAction } from './index';
+import { Image, isPilvoWrappedObjectAccessible, type GeneratedAction } from '.';
 import { pack, unpack } from './packing';
 import { writeSnapshot } from './snapshot';
 import { strict } from './testing/strict';
