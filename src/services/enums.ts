@@ -37,6 +37,19 @@ export const CourseWareCacheState = {
 } as const;
 export type CourseWareCacheState = ValueOf<typeof CourseWareCacheState>;
 
+/** Sizes of text on the board. */
+export const FontSize = {
+  size12: '12',
+  size14: '14',
+  size18: '18',
+  size24: '24',
+  size26: '26',
+  size36: '36',
+  size48: '48',
+  size72: '72',
+} as const;
+export type FontSize = ValueOf<typeof FontSize>;
+
 /** Ids and labels that stand for no device. */
 export const DeviceDefault = { Default: '', Unknown: 'unknown' } as const;
 export type DeviceDefault = ValueOf<typeof DeviceDefault>;

@@ -289,6 +289,9 @@ export abstract class BoardCourseware extends BoardTools {
 
   refreshState = (): Promise<void> => this.downloads.refreshState();
   startDownload = (taskUuid: string): Promise<void> => this.downloads.startDownload(taskUuid);
+  internalDownload = (taskUuid: string): Promise<void> => this.downloads.internalDownload(taskUuid);
+  updateDownloadById = (taskUuid: string, patch: Partial<DownloadItem>): void =>
+    this.downloads.updateDownloadById(taskUuid, patch);
   cancelDownload = (taskUuid: string): Promise<void> => this.downloads.cancelDownload(taskUuid);
   deleteSingle = (taskUuid: string): Promise<void> => this.downloads.deleteSingle(taskUuid);
   deleteAllCache = (): Promise<void> => this.downloads.deleteAllCache();

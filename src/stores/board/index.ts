@@ -85,7 +85,8 @@ export class BoardStore extends BoardCourseware {
 
   async join({ boardId, boardToken }: Omit<BoardAccess, 'boardRegion'>): Promise<void> {
     const { teacher, assistant } = EduRoleTypeEnum;
-    await this.reported(this.aClassJoinBoard({ ...JOINING, uuid: boardId, roomToken: boardToken }));
+    const options = { ...JOINING, uuid: boardId, roomToken: boardToken, role: this.userRole };
+    await this.reported(this.aClassJoinBoard(options));
     const room = this.room!;
     if (this.userRole === teacher) {
       BizLogger.info('setView Mode', this.userRole);
@@ -106,8 +107,8 @@ export class BoardStore extends BoardCourseware {
   }
 
   /** Whoever was in another room before leaves it. */
-  async aClassJoinBoard(options: JoinRoomOptions): Promise<void> {
-    const client = await this.makeClient();
+  async aClassJoinBoard({ role, ...options }: JoinRoomOptions & { role: number }): Promise<void> {
+    const client = await this.makeClient(role);
     const previous = this.boardClient;
     this.follows(client);
     await previous?.destroy().catch((error: unknown) => BizLogger.warn('[board] old room', error));
@@ -268,12 +269,12 @@ export class BoardStore extends BoardCourseware {
   }
 
   /** The whiteboard's code comes apart from the classroom's: the device test doesn't wait for it. */
-  private async makeClient(): Promise<BoardClient> {
+  private async makeClient(role: number): Promise<BoardClient> {
     const { signal } = this.leaving;
     const { BoardClient } = await import('./board-client');
     signal.throwIfAborted();
     return new BoardClient({
-      identity: this.userRole === EduRoleTypeEnum.teacher ? 'host' : 'guest',
+      identity: role === EduRoleTypeEnum.teacher ? 'host' : 'guest',
       appIdentifier: this.appStore.params.config.orvanaPennetAppId,
     });
   }

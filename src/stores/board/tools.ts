@@ -1,5 +1,6 @@
 import { actionBound, makeObservable } from 'mobx';
 import { applianceToToolMap, toolToApplianceMap } from '../../services/board-tools';
+import { FontSize } from '../../services/enums';
 import { ApplianceNames, type MemberStateRecord } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import { OWN_PAGES } from './resource-path';
@@ -18,7 +19,7 @@ const APPLIANCES: readonly string[] = [
 ];
 const PANELS = ['cloud', 'register', 'student_list', 'laser'];
 
-const FONT_SIZES = ['12', '14', '18', '24', '26', '36', '48', '72'];
+const FONT_SIZES: string[] = Object.values(FontSize);
 
 const shownTool = (value: string): string =>
   value === ApplianceNames.selector ? 'selection' : (applianceToToolMap[value] ?? value);
@@ -72,7 +73,7 @@ export abstract class BoardTools extends BoardPages {
   }
 
   changeFontSize(size: string): void {
-    this.changeMember({ textSize: Number(FONT_SIZES.includes(size) ? size : FONT_SIZES[0]) });
+    this.changeMember({ textSize: Number(FONT_SIZES.includes(size) ? size : FontSize.size12) });
   }
 
   setLaserPoint(): void {

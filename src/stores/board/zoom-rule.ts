@@ -19,6 +19,11 @@ export class ZoomRuleController extends Emitter<Record<never, unknown[]>> {
   private tempRuleIndex: number | undefined;
   private syncRuleIndexTimer: ReturnType<typeof setTimeout> | undefined;
 
+  /** The scale that it was made with. No step depends on it: each is given the camera's own. */
+  constructor(readonly zoomScale = 0) {
+    super();
+  }
+
   /** The step nearest to a scale; in the middle between two, the lower one. */
   static readRuleIndexByScale(scale: number): number {
     return DIVIDING_RULE.findIndex((step, i) => i === LAST || scale <= (step + DIVIDING_RULE[i + 1]!) / 2);
@@ -31,7 +36,7 @@ export class ZoomRuleController extends Emitter<Record<never, unknown[]>> {
     return DIVIDING_RULE[this.tempRuleIndex]!;
   }
 
-  protected delaySyncRuleIndex(): void {
+  delaySyncRuleIndex(): void {
     clearTimeout(this.syncRuleIndexTimer);
     this.syncRuleIndexTimer = setTimeout(() => {
       this.syncRuleIndexTimer = undefined;

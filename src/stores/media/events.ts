@@ -113,7 +113,7 @@ function dropTrack({ appStore }: MediaStore, track: TrackEnded): void {
   if (tag === 'cameraRenderer' && sceneStore.cameraRenderer) {
     sceneStore.cameraRenderer.stop();
     sceneStore.resetCameraTrack();
-    sendCameraState(appStore.roomInfo, 0);
+    sendCameraState(appStore.roomInfo, 0, 'web');
   }
   if (tag === 'microphoneTestTrack') pretestStore.resetMicrophoneTrack();
   if (tag === 'microphoneTrack') sceneStore.resetMicrophoneTrack();
@@ -148,15 +148,17 @@ function reportCamera(store: MediaStore): void {
     return JSON.stringify([roomUuid, userUuid, store.device, appStore.roomStore.roomJoined]);
   };
   reaction(read, () => {
-    if (appStore.roomStore.roomJoined) sendCameraState(appStore.roomInfo, store.device);
+    if (!appStore.roomStore.roomJoined) return;
+    sendCameraState(appStore.roomInfo, store.device, 'native');
+    if (!store.device) BizLogger.info('[CAMERA] report camera device not working');
   });
 }
 
-function sendCameraState({ roomUuid, userUuid }: RoomInfo, state: 0 | 1): void {
+function sendCameraState({ roomUuid, userUuid }: RoomInfo, state: 0 | 1, source: 'web' | 'native'): void {
   if (!roomUuid || !userUuid) return;
   eduSDKApi
     .reportCameraState({ roomUuid, userUuid, state })
     .catch((error: unknown) =>
-      BizLogger.warn('[demo] action in report web device camera state failed, reason: ', error),
+      BizLogger.warn(`[demo] action in report ${source} device camera state failed, reason: `, error),
     );
 }

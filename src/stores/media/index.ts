@@ -8,7 +8,14 @@ import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/m
 import type { NetworkQualityReport } from '../../session-core/media/reports';
 import type { AppStore } from '../root/app-store';
 import { followMedia } from './events';
-import { type NetworkQualityLabel, qualityLabel, type SignalStatus, signalStatusOf } from './network';
+import {
+  type NetworkQualityLabel,
+  qualityLabel,
+  type RemoteLosses,
+  type SignalStatus,
+  type Statistics,
+  worseLosses,
+} from './network';
 
 interface PictureFigures {
   freezeCount?: number;
@@ -71,6 +78,7 @@ export class MediaStore {
       forgetLocalVideo: action,
       updateNetworkQuality: action,
       updateNetworkPacketLostRate: action,
+      updateSignalStatusWithRemoteUser: action,
       updateSpeaker: action,
       updateRemoteVideoStats: action,
       resetRoomState: actionBound,
@@ -113,8 +121,9 @@ export class MediaStore {
     if (report.cpuUsage !== undefined) this.cpuUsage = report.cpuUsage;
     this._delay = report.rtt;
     if (localPacketLoss) this.updateNetworkPacketLostRate(localPacketLoss);
-    if (remotePacketLoss)
-      this.signalStatus = signalStatusOf(remotePacketLoss.audioStats, remotePacketLoss.videoStats);
+    if (!remotePacketLoss) return;
+    const losses = this.remoteMaxPacketLoss(remotePacketLoss.audioStats, remotePacketLoss.videoStats);
+    this.updateSignalStatusWithRemoteUser(this.userSignalStatus(losses));
   }
 
   /** Pictures flow: whatever failed before is over. */
@@ -135,6 +144,19 @@ export class MediaStore {
 
   updateNetworkPacketLostRate(loss: LocalLoss): void {
     this.localPacketLoss = loss;
+  }
+
+  /** Of each of the others, whatever arrives worse: picture or sound. */
+  remoteMaxPacketLoss(audioStats: Statistics, videoStats: Statistics): RemoteLosses {
+    return worseLosses(audioStats, videoStats);
+  }
+
+  userSignalStatus(losses: RemoteLosses): SignalStatus[] {
+    return Object.entries(losses).map(([uid, packetLossRate]) => ({ uid, packetLossRate }));
+  }
+
+  updateSignalStatusWithRemoteUser(status: SignalStatus[]): void {
+    this.signalStatus = status;
   }
 
   updateSpeaker(uid: number, volume: number): void {

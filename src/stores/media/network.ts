@@ -8,7 +8,7 @@ const LABELS: NetworkQualityLabel[] = ['unknown', 'excellent', 'good', 'bad', 'b
 export const qualityLabel = (downlink: unknown, uplink: unknown): NetworkQualityLabel =>
   LABELS[Math.max(Number(downlink), Number(uplink))] ?? 'unknown';
 
-type Statistics = NonNullable<NetworkQualityReport['remotePacketLoss']>['audioStats'];
+export type Statistics = NonNullable<NetworkQualityReport['remotePacketLoss']>['audioStats'];
 
 export interface SignalStatus {
   uid: string;
@@ -28,11 +28,12 @@ function lossOf(record: unknown): number {
   return Number(packetLossRate ?? Number(audioLossRate ?? videoLossRate) / 100) || 0;
 }
 
-/** How well each of the others is received. */
-export function signalStatusOf(audioStats: Statistics, videoStats: Statistics): SignalStatus[] {
-  const uids = new Set([...Object.keys(audioStats), ...Object.keys(videoStats)]);
-  return [...uids].map((uid) => ({
-    uid,
-    packetLossRate: Math.max(lossOf(audioStats[uid]), lossOf(videoStats[uid])),
-  }));
+/** By uid, from 0 to 1. */
+export type RemoteLosses = Record<string, number>;
+
+export function worseLosses(audioStats: Statistics, videoStats: Statistics): RemoteLosses {
+  const uids = Object.keys({ ...audioStats, ...videoStats });
+  return Object.fromEntries(
+    uids.map((uid) => [uid, Math.max(lossOf(audioStats[uid]), lossOf(videoStats[uid]))]),
+  );
 }

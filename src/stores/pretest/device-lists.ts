@@ -109,6 +109,10 @@ export abstract class DeviceLists {
     return this.appStore.uiStore.isDesktopShell ? this.mediaService.getSpeakerLabel() : '默认';
   }
 
+  getDeviceItem(list: DeviceRecord[], lookup: Lookup): string {
+    return getDeviceItem(list, lookup);
+  }
+
   getVideoDeviceLabelBy(deviceId: string): string {
     return getDeviceItem(this.cameraList, { type: 'deviceId', value: deviceId, targetField: 'label' });
   }

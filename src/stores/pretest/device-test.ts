@@ -104,7 +104,11 @@ export abstract class DeviceTest extends DeviceLists {
     if (deviceId === DeviceDefault.Default) {
       this.mediaService.closeTestMicrophone();
       this.resetMicrophoneTrack();
-      return this.updateMicrophoneLabel(this.getAudioDeviceLabelBy(deviceId));
+      runInAction(() => {
+        this.microphoneLabel = this.getAudioDeviceLabelBy(deviceId);
+        this._microphoneId = '';
+      });
+      return;
     }
     await this.orTell('audio', async () => {
       await this.mediaService.changeTestMicrophone(deviceId);

@@ -37,6 +37,15 @@ test('a camera stays chosen when it is switched off before it has opened', async
   expect([pretestStore.cameraLabel, sceneStore.cameraRenderer]).toEqual(['A', undefined]);
 });
 
+test('switching devices opens none that the room does not ask for, and keeps the choice', async () => {
+  const { rtc, pretestStore } = start();
+  await pretestStore.loadDevices({ video: true });
+  pretestStore.updateCameraLabel('');
+  await pretestStore.switchCamera('a');
+  await pretestStore.switchMicrophone('m');
+  expect([rtc.tracks, pretestStore.cameraId]).toEqual([[], 'a']);
+});
+
 test('the next class in this page takes the camera that was chosen in the last one', async () => {
   const last = start().pretestStore;
   await last.loadDevices({ video: true });

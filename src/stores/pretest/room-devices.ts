@@ -35,7 +35,7 @@ export abstract class RoomDevices extends DeviceTest {
   async openMicrophone(): Promise<void> {
     const { mediaService, listedMicrophoneId: deviceId } = this;
     await mediaService.openMicrophone({ deviceId });
-    runInAction(() => (this._microphoneTrack = mediaService.microphoneTrack));
+    if (this.isWeb) runInAction(() => (this._microphoneTrack = mediaService.microphoneTrack));
     this.updateMicrophoneLabel(mediaService.getMicrophoneLabel());
   }
 
@@ -44,21 +44,25 @@ export abstract class RoomDevices extends DeviceTest {
     await this.mediaService.closeMicrophone();
   }
 
-  /** An empty id closes the camera. */
+  /** An empty id closes the camera. Outside a class nobody can have muted it, so any other opens it. */
   async changeCamera(deviceId: string): Promise<void> {
-    if (deviceId !== DeviceDefault.Default) return this.changeWebCamera(deviceId);
-    await this.appStore.sceneStore.closeCamera();
+    const { sceneStore } = this.appStore;
+    if (deviceId !== DeviceDefault.Default)
+      return sceneStore.joiningRTC ? this.changeWebCamera(deviceId) : this.takeCamera(deviceId);
+    await sceneStore.closeCamera();
     this.resetCameraTrack();
     this.updateCameraLabel('');
   }
 
   async changeMicrophone(deviceId: string): Promise<void> {
+    const { sceneStore } = this.appStore;
     if (deviceId === DeviceDefault.Default) {
-      await this.appStore.sceneStore.closeMicrophone();
+      await sceneStore.closeMicrophone();
       this.resetMicrophoneTrack();
       return this.updateMicrophoneLabel('');
     }
-    await this.changeWebMicrophone(deviceId);
+    await (sceneStore.joiningRTC ? this.changeWebMicrophone(deviceId) : this.takeMicrophone(deviceId));
+    if (this.isWeb) runInAction(() => (this._microphoneTrack = this.mediaService.microphoneTrack));
     const { deviceInfo } = this.appStore;
     this.appStore.updateDeviceInfo({ ...deviceInfo, microphoneName: this.microphoneLabel });
   }
@@ -94,14 +98,24 @@ export abstract class RoomDevices extends DeviceTest {
     EduLogger.info(`${step}_microphoneId: `, this.microphoneId, ' microphoneLabel ', this.microphoneLabel);
   }
 
-  /** While the room says that the camera is off it stays off, and the choice holds for later. */
+  /** Unless the room says that the camera is on it stays off, and the choice holds for later. */
   async changeWebCamera(deviceId: string): Promise<void> {
+    const { cameraRenderer, cameraEduStream } = this.appStore.sceneStore;
+    if (cameraRenderer || cameraEduStream?.hasVideo) return this.takeCamera(deviceId);
+    EduLogger.info('userStream has been muted video');
+    this.updateCameraLabel(this.getVideoDeviceLabelBy(deviceId));
+  }
+
+  async changeWebMicrophone(deviceId: string): Promise<void> {
+    const { _microphoneTrack, cameraEduStream } = this.appStore.sceneStore;
+    if (_microphoneTrack || cameraEduStream?.hasAudio) return this.takeMicrophone(deviceId);
+    EduLogger.info('userStream has been muted audio');
+    this.updateMicrophoneLabel(this.getAudioDeviceLabelBy(deviceId));
+  }
+
+  private async takeCamera(deviceId: string): Promise<void> {
     const { mediaService, appStore } = this;
     const { sceneStore } = appStore;
-    if (!sceneStore.cameraRenderer && sceneStore.joiningRTC && !sceneStore.cameraEduStream?.hasVideo) {
-      EduLogger.info('userStream has been muted video');
-      return this.updateCameraLabel(this.getVideoDeviceLabelBy(deviceId));
-    }
     if (sceneStore.cameraRenderer) await mediaService.changeCamera(deviceId);
     else await mediaService.openCamera({ deviceId, encoderConfig: this.encoding });
     runInAction(() => (sceneStore._cameraRenderer = mediaService.cameraRenderer));
@@ -109,13 +123,9 @@ export abstract class RoomDevices extends DeviceTest {
     this.updateCameraLabel(mediaService.getCameraLabel() || this.getVideoDeviceLabelBy(deviceId));
   }
 
-  async changeWebMicrophone(deviceId: string): Promise<void> {
+  private async takeMicrophone(deviceId: string): Promise<void> {
     const { mediaService, appStore } = this;
     const { sceneStore } = appStore;
-    if (!sceneStore._microphoneTrack && sceneStore.joiningRTC && !sceneStore.cameraEduStream?.hasAudio) {
-      EduLogger.info('userStream has been muted audio');
-      return this.updateMicrophoneLabel(this.getAudioDeviceLabelBy(deviceId));
-    }
     if (sceneStore._microphoneTrack) await mediaService.changeMicrophone(deviceId);
     else await mediaService.openMicrophone({ deviceId });
     runInAction(() => (sceneStore._microphoneTrack = mediaService.microphoneTrack));

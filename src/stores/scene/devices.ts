@@ -64,7 +64,7 @@ export abstract class SceneDevices extends SceneTiles {
     await this.cameraOpening;
     // The desktop engine tells only later that the camera has failed.
     const isSettled = () => this.showsPicture || !this.appStore.mediaStore.device;
-    await waitFor(isSettled, PICTURE_PATIENCE, PICTURE_INTERVAL);
+    await this.waitFor(isSettled, PICTURE_PATIENCE, PICTURE_INTERVAL);
   }
 
   async closeCamera(): Promise<void> {
@@ -101,7 +101,7 @@ export abstract class SceneDevices extends SceneTiles {
   async muteLocalCamera(): Promise<void> {
     if (this.cameraLock || this.closingCamera) return BizLogger.warn('[demo] [camera lock] muteLocalCamera');
     BizLogger.info('[demo] [local] muteLocalCamera');
-    await this.whileBusy('closingCamera', async () => {
+    await this.switchOwn('muteLocalCamera', 'closingCamera', async () => {
       try {
         await this.closeCamera();
       } finally {
@@ -115,7 +115,7 @@ export abstract class SceneDevices extends SceneTiles {
     BizLogger.info('[demo] [local] unmuteLocalCamera');
     if (this.cameraLock) return BizLogger.warn('[demo] [camera lock] unmuteLocalCamera');
     this.streamWish.forgetMute('videoState');
-    await this.whileBusy('openingCamera', async () => {
+    await this.switchOwn('unmuteLocalCamera', 'openingCamera', async () => {
       const opening = this.openCamera(this.videoEncoderConfiguration);
       const steps = await Promise.allSettled([opening, this.streamWish.on('videoState')]);
       const failure = steps.find((step) => step.status === 'rejected');
@@ -131,7 +131,7 @@ export abstract class SceneDevices extends SceneTiles {
   async muteLocalMicrophone(): Promise<void> {
     BizLogger.info('[demo] [local] muteLocalMicrophone');
     if (this.microphoneLock) return BizLogger.warn('[demo] [mic lock] muteLocalMicrophone');
-    await this.whileBusy('loadingMicrophone', async () => {
+    await this.switchOwn('muteLocalmicrophone', 'loadingMicrophone', async () => {
       try {
         await this.closeMicrophone();
       } finally {
@@ -145,7 +145,7 @@ export abstract class SceneDevices extends SceneTiles {
     BizLogger.info('[demo] [local] unmuteLocalMicrophone');
     if (this.microphoneLock) return BizLogger.warn('[demo] [mic lock] unmuteLocalMicrophone');
     this.streamWish.forgetMute('audioState');
-    await this.whileBusy('loadingMicrophone', async () => {
+    await this.switchOwn('unmuteLocalMicrophone', 'loadingMicrophone', async () => {
       try {
         await this.openMicrophone();
         await this.streamWish.on('audioState');
@@ -191,13 +191,20 @@ export abstract class SceneDevices extends SceneTiles {
   }
 
   async prepareCamera(): Promise<void> {
-    this._hasCamera ??= (await this.mediaService.getCameras()).length > 0;
+    if (this._hasCamera !== undefined) return;
+    this._hasCamera = (await this.mediaService.getCameras()).length > 0;
     if (this._hasCamera && this.isWeb) this.mediaService.web.publishedVideo = true;
   }
 
   async prepareMicrophone(): Promise<void> {
-    this._hasMicrophone ??= (await this.mediaService.getMicrophones()).length > 0;
+    if (this._hasMicrophone !== undefined) return;
+    this._hasMicrophone = (await this.mediaService.getMicrophones()).length > 0;
     if (this._hasMicrophone && this.isWeb) this.mediaService.web.publishedAudio = true;
+  }
+
+  /** Resolves also when the time is up. */
+  waitFor(test: () => boolean, timeoutMs: number, intervalMs: number): Promise<void> {
+    return waitFor(test, timeoutMs, intervalMs);
   }
 
   override reset(): void {
@@ -208,24 +215,27 @@ export abstract class SceneDevices extends SceneTiles {
 
   /** Resolves when the room shows it, or when that takes too long. */
   protected untilService(isSo: () => boolean): Promise<void> {
-    return waitFor(isSo, SERVICE_PATIENCE, SERVICE_INTERVAL);
+    return this.waitFor(isSo, SERVICE_PATIENCE, SERVICE_INTERVAL);
   }
 
-  /** The user's tile shows it meanwhile. Failures are wrapped. */
-  protected async whileBusy(
-    work: Work,
-    step: () => Promise<unknown>,
-    userUuid = this.userUuid,
-  ): Promise<void> {
+  /** The user's tile shows it meanwhile. */
+  protected async whileBusy(work: Work, step: () => Promise<unknown>, userUuid: string): Promise<void> {
     this.setBusy(work, true, userUuid);
     try {
       await step();
-    } catch (cause) {
-      const error = GenericErrorWrapper(cause);
-      BizLogger.info(`[demo] ${work} failed, `, error.message);
-      throw error;
     } finally {
       this.setBusy(work, false, userUuid);
+    }
+  }
+
+  /** A failure is logged under the name, and wrapped. */
+  private async switchOwn(name: string, work: Work, step: () => Promise<void>): Promise<void> {
+    try {
+      await this.whileBusy(work, step, this.userUuid);
+    } catch (cause) {
+      const error = GenericErrorWrapper(cause);
+      BizLogger.info(`[demo] [local] ${name}, ${String(error)}`);
+      throw error;
     }
   }
 
@@ -237,7 +247,8 @@ export abstract class SceneDevices extends SceneTiles {
 
   private async startCamera(encoderConfig: Partial<EncoderConfig>): Promise<void> {
     const { mediaService, appStore } = this;
-    const open = () => mediaService.openCamera({ deviceId: appStore.pretestStore.cameraId, encoderConfig });
+    const options = () => ({ deviceId: appStore.pretestStore.cameraId, encoderConfig });
+    const open = () => mediaService.openCamera(options());
     const take = () =>
       runInAction(() => {
         this._cameraRenderer = mediaService.cameraRenderer;
@@ -248,6 +259,7 @@ export abstract class SceneDevices extends SceneTiles {
       const opening = this.cameraWish.fulfil(open).then(take);
       this.streamWish.admitRefusal('videoState', opening);
       await inTime(opening, DEVICE_PATIENCE, 'the camera does not answer');
+      BizLogger.info(`[demo] action in openCamera >>> openCamera, ${JSON.stringify(options())}`);
       this.listOnce({ video: true });
     } catch (cause) {
       const error = GenericErrorWrapper(cause);
@@ -272,6 +284,7 @@ export abstract class SceneDevices extends SceneTiles {
       BizLogger.warn(GenericErrorWrapper(error).message);
       throw error;
     } finally {
+      BizLogger.info('[demo] action in openMicrophone >>> openMicrophone');
       this.unLockMicrophone();
     }
   }

@@ -109,7 +109,8 @@ export class SceneStore extends SceneRtc {
   async muteVideo(userUuid: string): Promise<void> {
     const stream = this.deviceOf(userUuid, 'muteVideo');
     if (!stream) return;
-    if (this.isLocalStream(stream)) return this.muteLocalCamera();
+    if (this.isLocalStream(stream))
+      return this.loggingLock('muteLocalCamera', 'cameraLock', () => this.muteLocalCamera());
     const request = () => this.userService.remoteStopStudentCamera(stream);
     await this.whileBusy('closingCamera', () => this.switchVideo(userUuid, false, request), userUuid);
   }
@@ -117,7 +118,8 @@ export class SceneStore extends SceneRtc {
   async unmuteVideo(userUuid: string): Promise<void> {
     const stream = this.deviceOf(userUuid, 'unmuteVideo');
     if (!stream) return;
-    if (this.isLocalStream(stream)) return this.unmuteLocalCamera();
+    if (this.isLocalStream(stream))
+      return this.loggingLock('unmuteLocalCamera', 'cameraLock', () => this.unmuteLocalCamera());
     // The desktop engine stops receiving on its own, and has to be told to begin again.
     if (this.isDesktopShell) await this.mediaService.muteRemoteVideo(Number(stream.streamUuid), false);
     const request = () => this.userService.remoteStartStudentCamera(stream);
@@ -127,7 +129,8 @@ export class SceneStore extends SceneRtc {
   async muteAudio(userUuid: string): Promise<void> {
     const stream = this.deviceOf(userUuid, 'muteAudio');
     if (!stream) return;
-    if (this.isLocalStream(stream)) return this.muteLocalMicrophone();
+    if (this.isLocalStream(stream))
+      return this.loggingLock('muteLocalAudio', 'microphoneLock', () => this.muteLocalMicrophone());
     const request = () => this.userService.remoteStopStudentMicrophone(stream);
     await this.whileBusy('loadingMicrophone', request, userUuid);
   }
@@ -155,10 +158,10 @@ export class SceneStore extends SceneRtc {
     await (isLocal ? this.closeOwnStream(userUuid) : this.closeStudentStream(userUuid));
   }
 
-  async sendUnmuteApply(kind: 'video' | 'audio', userUuid: string): Promise<void> {
+  async sendUnmuteApply(kind: string, userUuid: string): Promise<void> {
     const { userUuid: uuid, userRole: role, userName: name, roomUuid, roomName } = this.roomInfo;
     const payload = {
-      action: UNMUTE_ACTION[kind],
+      action: kind === 'video' ? UNMUTE_ACTION.video : UNMUTE_ACTION.audio,
       fromUser: { uuid, role, name },
       fromRoom: { uuid: roomUuid, name: roomName },
     };
@@ -172,6 +175,17 @@ export class SceneStore extends SceneRtc {
     if (stream) BizLogger.info(operation, userUuid, this.isLocalStream(stream));
     else BizLogger.info('stream not found');
     return stream;
+  }
+
+  /** A held lock refuses the step without a failure, so the log is where that shows. */
+  private async loggingLock(
+    name: string,
+    lock: 'cameraLock' | 'microphoneLock',
+    step: () => Promise<void>,
+  ): Promise<void> {
+    BizLogger.info(`before ${name}`, this[lock]);
+    await step();
+    BizLogger.info(`after ${name}`, this[lock]);
   }
 
   /** A stream that went away meanwhile shows nothing either. */

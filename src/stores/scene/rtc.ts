@@ -1,6 +1,6 @@
 import { actionBound, makeObservable, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
-import { EduLogger, GenericErrorWrapper } from '../../session-core';
+import { GenericErrorWrapper } from '../../session-core';
 import type { ChannelJoin } from '../../session-core/media/options';
 import type { AppStore } from '../root/app-store';
 import { captureFailure, NativeSharing, orWarn } from './native-sharing';
@@ -94,7 +94,8 @@ export abstract class SceneRtc extends NativeSharing {
   private async explainFailedShare(cause: unknown): Promise<void> {
     const { uiStore } = this.appStore;
     const error = GenericErrorWrapper(cause);
-    EduLogger.info('SCREEN-SHARE ERROR ', error);
+    BizLogger.info('SCREEN-SHARE ERROR ', error);
+    BizLogger.warn(String(error));
     if (this.mediaService.screenRenderer) {
       await this.undoShare();
       uiStore.fireToast('toast.failed_to_initiate_screen_sharing_to_remote', { reason: error.message });

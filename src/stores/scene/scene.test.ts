@@ -167,6 +167,20 @@ test('the worse direction names the quality of the line', () => {
   expect(labels).toEqual(['bad', 'unknown', 'good', 'unknown']);
 });
 
+test("each of the others has the loss of what arrives worse, in a page's figures or the engine's", () => {
+  const { media, store } = Member.offline('amy');
+  const remotePacketLoss = {
+    audioStats: { 1: { packetLossRate: 0.3 }, 2: { audioLossRate: 5 } },
+    videoStats: { 1: { packetLossRate: 0.1 }, 2: { videoLossRate: 20 }, 3: {} },
+  };
+  media.emit('network-quality', { downlinkNetworkQuality: 1, uplinkNetworkQuality: 1, remotePacketLoss });
+  expect(store.mediaStore.signalStatus).toEqual([
+    { uid: '1', packetLossRate: 0.3 },
+    { uid: '2', packetLossRate: 0.2 },
+    { uid: '3', packetLossRate: 0 },
+  ]);
+});
+
 test('soft voices still move the meter', () => {
   expect([0.05, 50, 0.09, 100, 1].map(fixWebVolume)).toEqual([0.5, 0.5, 0.8, 0.8, 0.01]);
 });
