@@ -121,7 +121,8 @@ test('whoever is refused learns why, and nothing stays open', async () => {
 
 test('fifty classes leave no timer and no socket behind', async () => {
   for (let i = 0; i < 50; i++) {
-    const member = await Member.inClass('tom', { role: Role.teacher });
+    // Fifty rooms: one board would put off whoever comes this often, for longer than this test waits.
+    const member = await Member.inClass('tom', { role: Role.teacher, room: `math${i}x4` });
     await member.store.destroy();
   }
   expect(await nothingIsLeft()).toBe(true);

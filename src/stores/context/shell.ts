@@ -9,7 +9,7 @@ export function useGlobalContext() {
   const ui = useUIStore();
   return {
     ...pick(ui, 'loading', 'checked', 'updateChecked'),
-    ...pick(ui, 'addDialog', 'removeDialog', 'dialogQueue', 'fireDialog'),
+    ...pick(ui, 'addDialog', 'removeDialog', 'dialogQueue', 'fireDialog', 'dialog$'),
     ...pick(ui, 'addToast', 'removeToast', 'toastQueue', 'fireToast', 'toast$'),
     toastEventObserver: ui.toast$,
     dialogEventObserver: ui.dialog$,

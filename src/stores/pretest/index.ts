@@ -47,6 +47,8 @@ export class PretestStore extends RoomDevices {
       setSpeakerTestResult: actionBound,
       changePlaybackVolume: actionBound,
       changeTestSpeaker: actionBound,
+      changeTestSpeakerVolume: actionBound,
+      changeTestMicrophoneVolume: actionBound,
       changeDesktopTestSpeaker: actionBound,
       reset: actionBound,
     });

@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import type { SubscribeOptions } from '../../session-core/media/stream-coordinator';
 import { Member } from '../testing/member';
 import type { AppPlugin } from '../ui/app-plugin';
-import { handleCause } from './causes';
 import { listenToClass } from './class-events';
 import { Visit } from './visit';
 
@@ -27,7 +26,7 @@ test.each([
 ])('private speech: %s', (_name, name, options) => {
   const { room, told, updateSubscribeOptions } = listener(name);
   const newRoomProperties = { streamGroups: { old: 'deleted', now: group } };
-  handleCause(room, { cmd: 600, data: {} }, { oldRoomProperties: {}, newRoomProperties });
+  room.handleCause({ cmd: 600, data: {} }, { oldRoomProperties: {}, newRoomProperties });
   expect(updateSubscribeOptions).toHaveBeenCalledExactlyOnceWith(options);
   expect(told).toEqual(['private_media_chat.chat_started']);
 });
@@ -42,7 +41,7 @@ test.each([
     oldRoomProperties: { streamGroups: before },
     newRoomProperties: { streamGroups: after },
   };
-  handleCause(room, {}, change);
+  room.handleCause({}, change);
   expect(updateSubscribeOptions.mock.calls).toEqual(calls);
 });
 
@@ -55,8 +54,7 @@ test('an app hears of its own properties only', () => {
   } as unknown as AppPlugin);
   const timer = { left: 10 };
   const change = (oldApps: object, newApps: object) =>
-    handleCause(
-      room,
+    room.handleCause(
       { cmd: 7, data: { extAppCause: 'set' } },
       { oldRoomProperties: { extApps: oldApps }, newRoomProperties: { extApps: newApps } },
     );

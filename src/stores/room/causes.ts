@@ -7,7 +7,7 @@ import { type Cause, CauseCommand, type PrivateSpeech } from '../../wire/room';
 import type { RoomStore } from './index';
 import { appEntry } from './lesson';
 
-interface Change {
+export interface PropertyChange {
   oldRoomProperties: RoomPropertyRecord;
   newRoomProperties: RoomPropertyRecord;
 }
@@ -30,7 +30,7 @@ function followHandsUp({ appStore, isTeacher, roomInfo }: RoomStore, data: Data)
 }
 
 /** Only apps whose own record changed hear of it. Each message brings all records anew, so contents are compared. */
-function tellApps({ appStore }: RoomStore, change: Change, cause?: unknown): void {
+function tellApps({ appStore }: RoomStore, change: PropertyChange, cause?: unknown): void {
   for (const app of appStore.uiStore.activeAppPlugins) {
     const entry = appEntry(change.newRoomProperties, app.appIdentifier);
     if (!compareStructural(entry, appEntry(change.oldRoomProperties, app.appIdentifier)))
@@ -71,7 +71,7 @@ function hear({ appStore }: RoomStore, options: SubscribeOptions): void {
   appStore.eduManager.streamCoordinator?.updateSubscribeOptions(options);
 }
 
-function startPrivateSpeech(store: RoomStore, { newRoomProperties }: Change): void {
+function startPrivateSpeech(store: RoomStore, { newRoomProperties }: PropertyChange): void {
   store.appStore.uiStore.fireToast('private_media_chat.chat_started');
   const [group] = liveGroups(newRoomProperties);
   if (group) hear(store, privateSubscription(group[1], store.userUuid));
@@ -86,7 +86,7 @@ function endPrivateSpeech(store: RoomStore): void {
  * A snapshot names no causes. Somebody whose private conversation ended while the line was down would
  * hear nobody else for the rest of the class, and whoever comes late would hear what isn't meant for him.
  */
-function catchUp(store: RoomStore, change: Change): void {
+function catchUp(store: RoomStore, change: PropertyChange): void {
   const { oldRoomProperties, newRoomProperties } = change;
   tellApps(store, change);
   if (compareStructural(oldRoomProperties.streamGroups, newRoomProperties.streamGroups)) return;
@@ -94,8 +94,7 @@ function catchUp(store: RoomStore, change: Change): void {
   hear(store, group ? privateSubscription(group[1], store.userUuid) : EVERYBODY);
 }
 
-/** What a change of the room's properties means, by the reason that came with it. */
-export function handleCause(store: RoomStore, { cmd, data = {} }: Cause, change: Change): void {
+export function followCause(store: RoomStore, { cmd, data = {} }: Cause, change: PropertyChange): void {
   if (cmd === undefined) return catchUp(store, change);
   EduLogger.info('[hands-up] ###### ', EduLogger.textOf({ cmd, data }));
   if (cmd === CauseCommand.handsUp) followHandsUp(store, data);

@@ -27,6 +27,8 @@ export interface HistoryPage {
   sort: 0 | 1;
 }
 
+const OLDEST_FIRST = 1;
+
 const ROLE_NUMBERS = new Map<string | undefined, EduRoleTypeEnum>([
   ['invisible', EduRoleTypeEnum.invisible],
   ['assistant', EduRoleTypeEnum.assistant],
@@ -115,7 +117,7 @@ export abstract class ClassChat extends RoomValues {
     try {
       const reply = await eduSDKApi.getHistoryChatMessage<ChatHistory>({ roomUuid, userUuid, data: page });
       const records = reply.list.map((entry) => this.fromHistory(entry));
-      this.chatList.takePage(records.toReversed());
+      this.chatList.takePage(page.sort === OLDEST_FIRST ? records : records.toReversed());
       return reply;
     } catch (cause) {
       const reason = GenericErrorWrapper(cause);

@@ -10,7 +10,6 @@ import type {
   StreamEvent,
 } from '../../session-core/room/events';
 import type { EduRoomStatus, RoomPropertyRecord } from '../../session-core/room/records';
-import { handleCause } from './causes';
 import type { RoomStore } from './index';
 import { dropLocalStream, followLocalStream } from './local-streams';
 import { RoomLists } from './room-lists';
@@ -31,6 +30,7 @@ interface Following {
 export function listenToClass(store: RoomStore, visit: Visit, classroom: EduClassroomManager): void {
   const following = { store, visit, classroom, lists: new RoomLists(store, visit, classroom) };
   classroom.on('seqIdChanged', ({ curSeqId, latestSeqId }) => {
+    EduLogger.info('seqIdChanged', curSeqId, latestSeqId);
     store.appStore.uiStore.updateCurSeqId(curSeqId);
     store.appStore.uiStore.updateLastSeqId(latestSeqId);
   });
@@ -111,7 +111,7 @@ async function endWithError(store: RoomStore, { message }: GenericError): Promis
 function takeProperties(store: RoomStore, { classroom, operator }: ClassroomPropertyEvent): void {
   const { roomProperties: newRoomProperties, roomStatus } = classroom;
   try {
-    handleCause(store, operator, { oldRoomProperties: store.roomProperties, newRoomProperties });
+    store.handleCause(operator, { oldRoomProperties: store.roomProperties, newRoomProperties });
   } catch (error) {
     // Class state and chat of the same event still count.
     EduLogger.error('handleCause failed', GenericErrorWrapper(error).message);
@@ -121,6 +121,7 @@ function takeProperties(store: RoomStore, { classroom, operator }: ClassroomProp
     takeRecording(store, newRoomProperties);
     takeClassState(store, roomStatus);
     const allowed = roomStatus.isStudentChatAllowed ?? true;
+    EduLogger.info('isStudentChatAllowed', allowed);
     store.sceneStore.canChatting = allowed;
     store.chatIsBanned(allowed);
   });
@@ -136,6 +137,7 @@ function takeClassState(store: RoomStore, { courseState, startTime }: Partial<Ed
   if (courseState === undefined || courseState === sceneStore.classState) return;
   sceneStore.classState = courseState as ClassState;
   sceneStore.startTime = startTime || 0;
-  if (courseState === ClassState.start) store.countClassTime(sceneStore.startTime);
-  else store.stopClassTime();
+  if (courseState === ClassState.start) return store.countClassTime(sceneStore.startTime);
+  EduLogger.info('end time', sceneStore.startTime);
+  store.stopClassTime();
 }

@@ -7,8 +7,10 @@ import type { RoomApi } from '../../services/room-api';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type { EduManagerEvents } from '../../session-core/room/events';
+import type { Cause } from '../../wire/room';
 import type { AppStore } from '../root/app-store';
 import { SmallClassStore } from '../small-class';
+import { followCause, type PropertyChange } from './causes';
 import { getSessionConfig, joinClass } from './joining';
 import { Lesson } from './lesson';
 import { takeStreams } from './room-lists';
@@ -72,10 +74,15 @@ export class RoomStore extends Lesson {
     runInAction(() => (sceneStore.joiningRTC = false));
     await attempt(() => sceneStore.leaveRtc());
     await attempt(() => appStore.boardStore.leave());
-    await attempt(() => appStore.eduManager.logout());
+    await attempt(() => this.eduManager.logout());
     await attempt(async () => visit?.classroom?.leave());
     this.stopClassTime();
-    this.reset();
+    try {
+      this.reset();
+    } catch (error) {
+      BizLogger.error(GenericErrorWrapper(error).message);
+      await attempt(async () => this.reset());
+    }
     appStore.uiStore.updateCurSeqId(0);
     appStore.uiStore.updateLastSeqId(0);
   };
@@ -84,13 +91,22 @@ export class RoomStore extends Lesson {
     return getSessionConfig(this);
   }
 
+  /** The clock stops also when a neighbour fails. */
   reset(): void {
-    this.appStore.resetStates();
-    this.sceneStore.reset();
-    this.forgetClass();
-    this.chatList.clear();
-    this.clock.stop();
-    for (const dispose of this.disposers.splice(0)) dispose();
+    try {
+      this.appStore.resetStates();
+      this.sceneStore.reset();
+    } finally {
+      this.forgetClass();
+      this.chatList.clear();
+      this.clock.stop();
+      for (const dispose of this.disposers.splice(0)) dispose();
+    }
+  }
+
+  /** What a change of the room's properties means, by the reason that came with it. */
+  handleCause(cause: Cause, change: PropertyChange): void {
+    followCause(this, cause, change);
   }
 
   /** What the check-in says of the class. This may close it at once. */
@@ -135,8 +151,8 @@ export class RoomStore extends Lesson {
 
   /** After a release only the started steps are undone: whoever released the room told the user why. */
   private async giveUp(visit: Visit, cause: unknown): Promise<void> {
-    const { eduManager, uiStore } = this.appStore;
-    eduManager.removeAllListeners();
+    const { uiStore } = this.appStore;
+    this.eduManager.removeAllListeners();
     uiStore.stopLoading();
     if (visit.isOver) return this.leave();
     try {

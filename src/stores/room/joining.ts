@@ -26,7 +26,7 @@ import type { RoomStore } from './index';
 import { syncDevices, syncMainStream } from './local-streams';
 import type { Visit } from './visit';
 
-const { teacher, student, none } = EduRoleTypeEnum;
+const { teacher, student, assistant } = EduRoleTypeEnum;
 
 /** Ms. Soon enough for a lesson, and no load for a service in trouble. */
 const BOARD_RETRY_MS = 5000;
@@ -43,7 +43,8 @@ const PUBLISHERS = new Map<number, EduRoleTypeEnum[]>([
 export function getSessionConfig(store: RoomStore): { sceneType: number; userRole: EduRoleType } {
   const { userRole: role, roomType } = store.roomInfo;
   const sceneType = Number(roomType);
-  const userRole = role === none ? EduRoleType.invisible : sceneRole(role, sceneType as RoomType);
+  const takesPart = role === teacher || role === student || role === assistant;
+  const userRole = takesPart ? sceneRole(role, sceneType as RoomType) : EduRoleType.invisible;
   return { sceneType, userRole };
 }
 

@@ -128,6 +128,7 @@ export async function followLocalStream(
   if (type !== 'main') return syncScreen(store, classroom);
   try {
     await syncMainStream(store, visit, classroom, { operator, cause });
+    EduLogger.info('[demo] local-stream-updated emit done');
   } catch (error) {
     // What the user switches on himself fails where he did it.
     if (operator.userUuid && operator.userUuid !== store.userUuid && !visit.isOver)
@@ -149,6 +150,7 @@ export async function dropLocalStream(
     appStore.uiStore.fireToast('roster.close_student_co_video', { teacher: teacherLabel(operator) });
   try {
     await syncDevicesInTurn(store);
+    EduLogger.info('[demo] local-stream-removed emit done');
   } catch (error) {
     BizLogger.error('[demo] local-stream-removed async handler failed', GenericErrorWrapper(error).message);
   }

@@ -45,6 +45,26 @@ test('whoever is thrown out learns why, also when the way out fails', async () =
   expect(told).toEqual(['toast.classroom_remote_join', 'kick-end']);
 });
 
+test('a media service that fails to reset keeps nobody in the class', async () => {
+  const { room, scene, media } = await Member.inClass('tom', { role: Role.teacher });
+  room.addChatMessage({ id: 'tom1', ts: 0, text: 'bye' });
+  room.incrementUnreadMessageCount();
+  vi.spyOn(media, 'reset').mockImplementationOnce(() => {
+    throw new Error('the engine is gone');
+  });
+  await room.leave();
+  expect(room).toMatchObject({ joined: false, time: 0, unreadMessageCount: 0, chatMessageList: [] });
+  expect([room.classroomSchedule, scene.userList]).toEqual([undefined, []]);
+});
+
+test.each([0, 1] as const)('the history stands in the order of sending, asked with sort %i', async (sort) => {
+  const { room, store } = await Member.inClass('amy');
+  for (const text of ['one', 'two', 'three']) await room.sendMessage(text);
+  await room.getHistoryChatMessage({ sort });
+  expect(room.chatMessageList.map(({ content }) => content)).toEqual(['one', 'two', 'three']);
+  await store.destroy();
+});
+
 test('a student taken onto the podium while still joining is seen', async () => {
   const tom = await Member.inClass('tom', { role: Role.teacher });
   const amy = await Member.named('amy');

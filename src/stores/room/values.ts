@@ -1,5 +1,5 @@
 import { computed, makeObservable, observable, observableRef } from 'mobx';
-import { EduRoleTypeEnum } from '../../session-core';
+import { type EduManager, EduRoleTypeEnum } from '../../session-core';
 import type { EncoderConfig } from '../../session-core/media/options';
 import type { RoomPropertyRecord } from '../../session-core/room/records';
 import { IntervalHost } from '../interval-host';
@@ -39,6 +39,10 @@ export abstract class RoomValues extends IntervalHost {
       isTeacher: computed,
       isAssistant: computed,
     });
+  }
+
+  get eduManager(): EduManager {
+    return this.appStore.eduManager;
   }
 
   get sceneStore(): SceneStore {

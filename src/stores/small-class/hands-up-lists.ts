@@ -176,7 +176,7 @@ export abstract class HandsUp {
     return this.roomStore.isTeacher;
   }
 
-  /** By user uuid. The service counts none in a big class. */
+  /** By user uuid. A big class shows none. */
   protected get stars(): Map<string, number> {
     const students = this.isBigClass ? [] : Object.entries(this.roomStore.studentsReward);
     return new Map(students.map(([userUuid, student]) => [userUuid, Number(student?.reward) || 0]));
