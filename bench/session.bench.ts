@@ -1,4 +1,4 @@
-import type { RoomMessage, StreamRecord, UserRecord } from '../src/wire/room';
+import type { EduChannelMessage, StreamRecord, UserRecord } from '../src/wire/room';
 import { EduLogger } from '../src/session-core';
 import { channelIntake } from '../src/session-core/room/channel-intake';
 import { EduDataController } from '../src/session-core/room/data-controller';
@@ -39,7 +39,7 @@ function messageOf(sequence: number, users: number): string {
   const user = userOf(sequence % users);
   const origin = { operator: {}, cause: {} };
   const offline = { ...user, state: 0 as const, streams: [{ ...user.streams![0]!, state: 0 as const }] };
-  const kinds: Pick<RoomMessage, 'cmd' | 'data'>[] = [
+  const kinds: Pick<EduChannelMessage, 'cmd' | 'data'>[] = [
     { cmd: 40, data: { ...streamOf(100_000 + (sequence % users), sequence), fromUser: user, ...origin } },
     { cmd: 20, data: { onlineUsers: [user], offlineUsers: [], ...origin } },
     { cmd: 20, data: { onlineUsers: [], offlineUsers: [offline], ...origin } },

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Role } from '../../src/wire/rest';
-import type { RoomMessage } from '../../src/wire/room';
+import type { EduChannelMessage } from '../../src/wire/room';
 import type { Running } from '../main';
 import { Person } from '../testing/person';
 import { startServices } from '../testing/services';
@@ -24,7 +24,7 @@ test('two people in a small class see exactly the messages of what they do', asy
   amy.socket!.terminate();
   await tom.hear(10);
 
-  const { data } = await tom.call<{ list: RoomMessage[] }>('GET', tom.scenePath('sequences?nextId=1'));
+  const { data } = await tom.call<{ list: EduChannelMessage[] }>('GET', tom.scenePath('sequences?nextId=1'));
   expect(data.list).toMatchObject([
     { cmd: 20, data: { onlineUsers: [{ userUuid: 'tom1', role: 'host' }], offlineUsers: [] } },
     { cmd: 40, data: { streamUuid: tom.streamUuid, streamName: 'main', state: 1 } },

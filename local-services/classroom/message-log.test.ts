@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { RoomCommand, type RoomMessage } from '../../src/wire/room';
+import { RoomCommand, type EduChannelMessage } from '../../src/wire/room';
 import { MessageLog } from './message-log';
 
 it('gives what somebody missed in pages without a gap, and says when that is too long ago', () => {
@@ -9,7 +9,7 @@ it('gives what somebody missed in pages without a gap, and says when that is too
   const numbers: number[] = [];
   for (let next: number | undefined = 2050; next !== undefined;) {
     const page: ReturnType<MessageLog['page']> = log.page(next);
-    numbers.push(...(page!.list as RoomMessage[]).map(({ sequence }) => sequence));
+    numbers.push(...(page!.list as EduChannelMessage[]).map(({ sequence }) => sequence));
     next = page!.nextId;
   }
   expect(numbers).toEqual(Array.from({ length: 201 }, (_, i) => 2050 + i));

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Role } from '../../src/wire/rest';
-import type { PeerMessage } from '../../src/wire/room';
+import type { EduPeerMessage } from '../../src/wire/room';
 import type { Running } from '../main';
 import { Person } from '../testing/person';
 import { startServices } from '../testing/services';
@@ -49,7 +49,7 @@ test('what is written to one person reaches nobody else', async () => {
   const whispers = ({ packets }: Person) =>
     packets.flatMap(({ name, body }) => (name === 'Message' && body.toPeer ? [body.payload] : []));
   await amy.until(() => whispers(amy).length > 0);
-  const whisper = JSON.parse(Buffer.from(whispers(amy)[0]!).toString()) as PeerMessage;
+  const whisper = JSON.parse(Buffer.from(whispers(amy)[0]!).toString()) as EduPeerMessage;
   expect(whisper).toMatchObject({ cmd: 1, data: { message: 'psst', fromUser: { userUuid: 'tom1' } } });
   expect(await ben.enterChannel()).toBe(0);
   expect(whispers(ben)).toEqual([]);

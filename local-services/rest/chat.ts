@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { ReplyCode } from '../../src/wire/rest';
-import type { PeerMessage } from '../../src/wire/room';
+import type { EduPeerMessage } from '../../src/wire/room';
 import { mayChat, say } from '../classroom/lesson';
 import { personOf } from '../classroom/member';
 import type { Room, Said } from '../classroom/room';
@@ -30,7 +30,7 @@ function history(room: Room, from: number, newestFirst: boolean): object {
   return { list: rest.slice(0, PAGE).map(historyEntry), ...(next && { nextId: next.sequence }) };
 }
 
-export const peerMessage = ({ room, by }: Acting, message: string): PeerMessage => ({
+export const peerMessage = ({ room, by }: Acting, message: string): EduPeerMessage => ({
   cmd: 1,
   version: 1,
   requestId: randomUUID(),

@@ -1,6 +1,6 @@
 import { WebSocket } from 'ws';
 import { Role, RoomType, sceneRole, type Envelope } from '../../src/wire/rest';
-import type { RoomMessage } from '../../src/wire/room';
+import type { EduChannelMessage } from '../../src/wire/room';
 import {
   decodePacket,
   encodePacket,
@@ -24,7 +24,7 @@ export class Person {
   rtmToken: string;
   streamUuid = '';
   /** Numbered room messages as they came. */
-  readonly heard: RoomMessage<Record<string, unknown>>[] = [];
+  readonly heard: EduChannelMessage<Record<string, unknown>>[] = [];
   readonly packets: RtmPacket[] = [];
   socket: WebSocket | undefined;
   patienceMs = PATIENCE_MS;
@@ -153,7 +153,7 @@ export class Person {
   }
 
   /** The numbered message `sequence`, when it has come. */
-  async hear(sequence: number): Promise<RoomMessage<Record<string, unknown>>> {
+  async hear(sequence: number): Promise<EduChannelMessage<Record<string, unknown>>> {
     await this.until(() => this.heard.some((message) => message.sequence === sequence));
     return this.heard.find((message) => message.sequence === sequence)!;
   }

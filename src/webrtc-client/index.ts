@@ -38,7 +38,7 @@ export type { LowStreamParameter } from './transport';
 export type {
   AudioEncoderConfiguration,
   CloudProxyMode,
-  CustomReport,
+  CustomReportItem,
   LocalAudioTrackStats,
   LocalVideoTrackStats,
   MediaKind,

@@ -22,7 +22,7 @@ export const RoomCommand = {
 export type RoomCommand = (typeof RoomCommand)[keyof typeof RoomCommand];
 
 /** Numbers count up from 1 in each room, without gaps. */
-export interface RoomMessage<D = unknown> {
+export interface EduChannelMessage<D = unknown> {
   sequence: number;
   cmd: RoomCommand;
   version: 1;
@@ -164,13 +164,13 @@ export interface RoomSnapshot {
 }
 
 export interface RoomSequences {
-  list: RoomMessage[];
+  list: EduChannelMessage[];
   /** Left out on the last page. */
   nextId?: number;
 }
 
 /** What arrives at one user rather than at the whole room. */
-export interface PeerMessage {
+export interface EduPeerMessage {
   cmd: 1 | 99;
   version: 1;
   requestId: string;

@@ -1,5 +1,5 @@
 import { ReplyCode } from '../../../src/wire/rest';
-import { RoomCommand, type PeerMessage } from '../../../src/wire/room';
+import { RoomCommand, type EduPeerMessage } from '../../../src/wire/room';
 import { mayChat, say } from '../../classroom/lesson';
 import { personOf } from '../../classroom/member';
 import { Refusal, type Router } from '../../http';
@@ -15,7 +15,7 @@ const textOf = (value: unknown): string =>
 
 /** Chat, and a host's own messages to the room or to one member. The sender is stamped here. */
 export function relayRoutes(router: Router, { rights, channels }: Reach): void {
-  function tell(acting: Acting, user: unknown, cmd: PeerMessage['cmd'], content: unknown): void {
+  function tell(acting: Acting, user: unknown, cmd: EduPeerMessage['cmd'], content: unknown): void {
     const { userUuid } = presentMember(acting.room, user);
     channels.toUser(userUuid, JSON.stringify({ ...peerMessage(acting, textOf(content)), cmd }));
   }

@@ -105,7 +105,12 @@ export class ChunkDownloadManager extends ChunkManager<EdgeAccess & StoredFile> 
   ): Promise<void> {
     for (const index of queue) {
       if (signal.aborted) return;
-      if (this.chunks.has(index) || this.downloadingChunks.has(index)) continue;
+      if (this.chunks.has(index) || this.downloadingChunks.has(index)) {
+        this.log(
+          `${index} already ${this.chunks.has(index) ? 'downloaded, do next' : 'downloading, return'}`,
+        );
+        continue;
+      }
       this.downloadingChunks.add(index);
       try {
         const bytes = await this.fetchChunk(index, server, useBackups, signal);
@@ -140,11 +145,8 @@ export class ChunkDownloadManager extends ChunkManager<EdgeAccess & StoredFile> 
           throw new RtmTimeoutError('download server timed out', { serverCode: 504 });
         const next = tries[failures + 1];
         if (next === undefined) throw error;
-        if (next)
-          this.warn(
-            `${index} download failed, ${next === server ? 'retrying' : `using backup: ${next}`}`,
-            error,
-          );
+        const backup = `using backup${next === first ? '' : ' 1'}: ${next}`;
+        if (next) this.warn(`${index} download failed, ${next === server ? 'retrying' : backup}`, error);
       }
     }
   }

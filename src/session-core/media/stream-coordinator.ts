@@ -162,16 +162,15 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
   }
 
   private async runNextTask(): Promise<void> {
-    while (!this.currentTask) {
-      this.currentTask = this.dequeueTask();
-      if (!this.currentTask) return;
+    if (this.currentTask) return console.log('[StreamCoordinator] Task Running');
+    while ((this.currentTask = this.dequeueTask())) {
       try {
         await this.processSnapshotsUpdate(this.currentTask);
       } catch (error) {
         console.error('[StreamCoordinator] ', error);
       }
-      this.currentTask = undefined;
     }
+    console.log('[StreamCoordinator] Stream snapshot queue clear');
   }
 
   /** All that waits, as one step from the first state to the last. */

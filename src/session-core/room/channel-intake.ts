@@ -1,4 +1,4 @@
-import type { RoomMessage } from '../../wire/room';
+import type { EduChannelMessage } from '../../wire/room';
 import { GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
 import type { EduDataController } from './data-controller';
@@ -12,7 +12,7 @@ const BURST_MS = 500;
 const VERSION = 1;
 
 function takeIn(data: EduDataController, text: string): void {
-  const message = MessageSerializer.readMessage(text) as RoomMessage | null;
+  const message = MessageSerializer.readMessage(text) as EduChannelMessage | null;
   if (!message) {
     EduLogger.warn('[room] ChannelMessage is invalid');
     return;

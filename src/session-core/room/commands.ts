@@ -54,11 +54,12 @@ const applyChangedUser: Apply<UserRecord> = (room, user) =>
 
 /** What each command does. The others (the board's) only take their place in the sequence. */
 const APPLY: { [C in keyof Payloads]: Apply<Payloads[C]> } = {
-  initState(room, { roomInfo, roomState, roomProperties, users }) {
+  initState(room, { roomInfo, roomState, roomProperties, users }, { seqId }) {
     room.setRoomInfo(roomInfo);
     if (roomState) room.setRoomStatus(MessageSerializer.roomStatus(roomState));
     if (roomProperties) room.replaceRoomProperties(roomProperties);
     room.setRawUsers(users);
+    EduLogger.info(`[initState] [${room.tag}] [${seqId}] set latest currentId, seqId: `, seqId);
   },
   courseState(room, { state, startTime }, { cause }) {
     room.setRoomStatus({ courseState: state, startTime }, cause);
@@ -70,7 +71,9 @@ const APPLY: { [C in keyof Payloads]: Apply<Payloads[C]> } = {
   roomChatState(room, data, { operator }) {
     const sender = data.fromUser?.userUuid;
     if (!room.isListed(sender) || room.isLocalUser(sender)) return;
-    room.fire('room-chat-message', { textMessage: MessageSerializer.getEduTextMessage(data), operator });
+    const textMessage = MessageSerializer.getEduTextMessage(data);
+    EduLogger.info(`EDU-STATE [${room.tag}], `, EduLogger.textOf(textMessage));
+    room.fire('room-chat-message', { textMessage, operator });
   },
   // Listeners of property changes look for the cause in `operator`, and the other way round.
   roomPropertiesStateChanged(room, { changeProperties, operator, cause }) {
@@ -98,12 +101,22 @@ const APPLY: { [C in keyof Payloads]: Apply<Payloads[C]> } = {
   },
 };
 
+const statusOf = (room: RoomModel): string => `#setRoomStatus: ${EduLogger.textOf(room.roomState)}`;
+
+/** For the log: what a command works on, where that can be said in a few words. */
+const SUBJECT: Partial<Record<Command, (room: RoomModel) => string>> = {
+  courseState: statusOf,
+  roomMediaState: statusOf,
+  userListChanged: (room) => `#updateUsersStreams: userList, ${room.roomState.onlineUsersCount} users`,
+};
+
 /** Brings one numbered change into the model. Throws when its payload can't be read. */
 export function applyEntry(room: RoomModel, { seqId, cmd, data }: RoomEntry): void {
   const name = NAMES.get(cmd) as Command | undefined;
   if (!name || !Object.hasOwn(APPLY, name)) return;
   const { operator = {}, cause = {} } = data as Partial<Change>;
-  const log = (when: string): void => EduLogger.info(`[${name}] [${room.tag}] ${when} [${seqId}]`);
+  const log = (when: string): void =>
+    EduLogger.info(`[${name}] [${room.tag}] ${when} [${seqId}]${SUBJECT[name]?.(room) ?? ''}`);
   log('before');
   (APPLY[name as keyof Payloads] as Apply<unknown>)(room, data, { operator, cause, seqId });
   log('after');

@@ -1,6 +1,6 @@
 import { v4 as uuid } from 'uuid';
 import { ReplyCode } from '../../wire/rest';
-import type { RoomMessage } from '../../wire/room';
+import type { EduChannelMessage } from '../../wire/room';
 import { EduChannelMessageCmdType } from '../enums';
 import { GenericError, GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
@@ -120,7 +120,11 @@ export class EduDataController extends RoomModel {
     if (!(await this.catchUp())) await this.fetchSnapshot(true);
   }
 
-  async syncSequence(roomUuid: string, nextId: PageId, count?: number): Promise<{ list: RoomMessage[] }> {
+  async syncSequence(
+    roomUuid: string,
+    nextId: PageId,
+    count?: number,
+  ): Promise<{ list: EduChannelMessage[] }> {
     const head = `[EDU-STATE] [syncSequence] [${this.tag}], `;
     const asked = `acquire, roomUuid: ${roomUuid}, nextId: ${nextId}, count: ${count}`;
     EduLogger.info(`${head}start: [${nextId}] ${asked}`);

@@ -97,10 +97,9 @@ export abstract class LocalPresence extends RoomRecord {
     known?.updateUser(record);
     if (streams) user.updateStreamsMap(streams);
     this.localUser = user;
-    EduLogger.info(
-      `EDU-STATE EduDataController: [${this.tag}] ${known ? 'upsert' : 'added'} local user `,
-      record.userUuid,
-    );
+    const head = `EDU-STATE EduDataController: [${this.tag}]`;
+    EduLogger.info(`${head}  access localUser: `, EduLogger.textOf(user.user));
+    EduLogger.info(`${head} ${known ? 'upsert' : 'added'} local user `, record.userUuid);
     if (known) this.fire('local-user-updated', { user, operator: {}, cause: {} });
     else if (user.state) this.fire('local-user-added', { user, operator: {}, cause: {} });
   }

@@ -70,6 +70,17 @@ const streamOf = (stream: StreamRecord, owner: Person): ServerStreamRecord => ({
   userInfo: { userUuid: owner.userUuid, userName: owner.userName, role: owner.role },
 });
 
+/** Most lists of a message are empty, and a large class sends many messages. */
+function logList(head: string, list: unknown[]): void {
+  if (list.length) EduLogger.info(head, EduLogger.textOf(list));
+}
+
+function loggedStreamsOf(users: UserRecord[], step: string): EduStreamData[] {
+  const streams = MessageSerializer.streamsOf(users);
+  logList(`[serializer] ${step}, extractRawStreams: `, streams);
+  return streams;
+}
+
 /** Reads the payloads of the services' messages and snapshots. */
 export class MessageSerializer {
   /** Null when the text is no JSON. */
@@ -138,12 +149,18 @@ export class MessageSerializer {
   /** Each stream is online or offline by its own state, whatever its owner's. */
   static getUsersStreams(payload: UsersPayload): UsersStreams {
     const { onlineUsers = [], offlineUsers = [] } = payload;
-    const streams = MessageSerializer.streamsOf([...onlineUsers, ...offlineUsers]);
-    return {
+    EduLogger.info('[serializer] getUserStreams: ', EduLogger.textOf(payload));
+    const streams = [
+      ...loggedStreamsOf(onlineUsers, 'getUsersStreams'),
+      ...loggedStreamsOf(offlineUsers, 'rawOfflineUsers getUsersStreams'),
+    ];
+    const lists = {
       ...MessageSerializer.getUsers(payload),
       onlineStreams: streams.filter(isOnline),
       offlineStreams: streams.filter((stream) => !isOnline(stream)),
     };
+    for (const [name, list] of Object.entries(lists)) logList(`[EduUsersStreams] ${name}: `, list);
+    return lists;
   }
 
   static getUsers(payload: UsersPayload): Pick<UsersStreams, 'onlineUsers' | 'offlineUsers'> {

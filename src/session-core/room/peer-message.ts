@@ -1,5 +1,5 @@
 import type { Emitter } from '../../base/emitter';
-import type { PeerMessage } from '../../wire/room';
+import type { EduPeerMessage } from '../../wire/room';
 import { EduPeerMessageCmdType } from '../enums';
 import { EduLogger } from '../logging/logger';
 import type { EduManagerEvents } from './events';
@@ -9,7 +9,7 @@ const VERSION = 1;
 
 /** Turns a message to this user alone into an event. */
 export function readPeerMessage(text: string, events: Emitter<EduManagerEvents>): void {
-  const envelope = MessageSerializer.readMessage(text) as PeerMessage | null;
+  const envelope = MessageSerializer.readMessage(text) as EduPeerMessage | null;
   if (!envelope) {
     EduLogger.warn('[room] edu-manager is invalid');
     return;

@@ -6,6 +6,11 @@ import { isOnline, MessageSerializer } from './message-reader';
 import { EduStreamData, EduUserData } from './records';
 import { type Change, NO_ORIGIN } from './room-record';
 
+/** Not for a snapshot: that would be a line for everybody in the room. */
+function logUser(step: string, { user }: EduUserData, { seqId }: Change): void {
+  if (seqId !== undefined) EduLogger.info(`[EDU-STATE] ${step}`, EduLogger.textOf(user));
+}
+
 /**
  * One room as the service sees it: the class, its users, their streams. A message costs what it
  * changes, however many people are in the room; that is also why only changed records are logged.
@@ -48,13 +53,25 @@ export class RoomModel extends LocalPresence {
 
   addUserList(entries: EduUserData[], change: Change): void {
     for (const entry of entries) {
-      if (this.userIsOffline(entry)) this.dropUser(entry, change);
-      else this.putUser(entry, change);
+      const isListed = this.isListed(entry.user.userUuid);
+      if (!this.userIsOffline(entry)) {
+        logUser(`${isListed ? 'update' : 'add'} user in addUserList before`, entry, change);
+        this.putUser(entry, change);
+      } else if (isListed) {
+        logUser('remove user in addUserList before', entry, change);
+        this.dropUser(entry, change);
+        logUser('remove user in addUserList after ', entry, change);
+      }
     }
   }
 
   /** Whoever isn't listed is skipped. */
   removeUserList(entries: EduUserData[], change: Change): void {
+    if (!entries.length) return;
+    EduLogger.info(
+      `[EDU-STATE] [${this.tag}] seqId: [${change.seqId}] removeUserList: `,
+      EduLogger.textOf(entries),
+    );
     for (const entry of entries) this.dropUser(entry, change);
   }
 

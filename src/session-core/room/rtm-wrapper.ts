@@ -166,6 +166,7 @@ export class RtmWrapper extends Emitter<RtmWrapperEvents> {
     try {
       await this.currentClient?.logout();
     } finally {
+      this.releaseChannels('removeAllListeners');
       this.reset();
     }
   }
@@ -174,12 +175,7 @@ export class RtmWrapper extends Emitter<RtmWrapperEvents> {
   reset(): void {
     this.connectionState = 'DISCONNECTED';
     this.prevConnectionState = '';
-    for (const [name, channel] of this.channels) {
-      if (!channel) continue;
-      EduLogger.info('[rtmWrapper]  removeAllListeners ', name);
-      channel.removeAllListeners();
-    }
-    this.channels.clear();
+    this.releaseChannels('eventClient removeAllListeners');
     EduLogger.info('[rtmWrapper] removeAllListeners');
     this.currentClient?.removeAllListeners();
     this.currentClient = undefined;
@@ -210,5 +206,14 @@ export class RtmWrapper extends Emitter<RtmWrapperEvents> {
       .on('MessageFromPeer', (message, peerId, props) =>
         this.emit('MessageFromPeer', { message, peerId, props }),
       );
+  }
+
+  private releaseChannels(note: string): void {
+    for (const [name, channel] of this.channels) {
+      if (!channel) continue;
+      EduLogger.info(`[rtmWrapper]  ${note} `, name);
+      channel.removeAllListeners();
+    }
+    this.channels.clear();
   }
 }

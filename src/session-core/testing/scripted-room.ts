@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import type { RoomMessage, RoomSequences } from '../../wire/room';
+import type { EduChannelMessage, RoomSequences } from '../../wire/room';
 import { EduDataController } from '../room/data-controller';
 import type { EduEntryResult, Snapshot } from '../room/scene-api';
 
@@ -30,7 +30,7 @@ export class ScriptedRoom {
     this.events.length = 0;
   }
 
-  push(message: RoomMessage): void {
+  push(message: EduChannelMessage): void {
     this.data.appendBuffer({ seqId: message.sequence, cmd: message.cmd, data: message.data });
     this.data.asyncBatchUpdateData(500);
   }
@@ -48,7 +48,7 @@ export const snapshotAt = (seq: number, more: Partial<Snapshot> = {}): Snapshot 
 });
 
 /** A change that can be told by its number: property "n" becomes it. */
-export const numbered = (sequence: number): RoomMessage => ({
+export const numbered = (sequence: number): EduChannelMessage => ({
   sequence,
   cmd: 4,
   version: 1,

@@ -1,7 +1,7 @@
 import type { SignalRequestType } from '../../wire/rtc';
 import { ClientEvent, ErrorCode, logger, runOncePerKey, TrackHint } from '../foundation';
 import { reporter } from '../foundation/reporting/event-reporter';
-import type { GatewayClient } from '../signalling/gateway';
+import { GatewayEvent, SignalEvent, type GatewayClient } from '../signalling/gateway';
 import type { LocalTrackPublisher } from '../transport';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import {
@@ -32,13 +32,16 @@ export function handleGatewayEvents(client: OrvanaRTCClient, gateway: GatewayCli
 }
 
 function handleConnection(client: OrvanaRTCClient, gateway: GatewayClient): void {
-  gateway.on('dis-p2p', () => parkAllMedia(client));
-  gateway.on('connection-state-change', (...change) => handleConnectionState(client, change));
-  gateway.on('req-gate-url', (answer, fail) => void renewGatewayList(client).then(answer, fail));
-  gateway.on('is-p2p-dis', (answer) => answer(isMediaGone(client)));
-  gateway.on('need-sid', () => startSession(client));
-  gateway.on('network-quality', (quality) => client.emit(ClientEvent.NETWORK_QUALITY, quality));
-  gateway.on('stream-type-change', (uid, streamType) => {
+  gateway.on(GatewayEvent.DISCONNECT_P2P, () => parkAllMedia(client));
+  gateway.on(GatewayEvent.CONNECTION_STATE_CHANGE, (...change) => handleConnectionState(client, change));
+  gateway.on(
+    GatewayEvent.REQUEST_NEW_GATEWAY_LIST,
+    (answer, fail) => void renewGatewayList(client).then(answer, fail),
+  );
+  gateway.on(GatewayEvent.IS_P2P_DISCONNECTED, (answer) => answer(isMediaGone(client)));
+  gateway.on(GatewayEvent.NEED_RENEW_SESSION, () => startSession(client));
+  gateway.on(GatewayEvent.NETWORK_QUALITY, (quality) => client.emit(ClientEvent.NETWORK_QUALITY, quality));
+  gateway.on(GatewayEvent.STREAM_TYPE_CHANGE, (uid, streamType) => {
     client.emit(ClientEvent.STREAM_TYPE_CHANGED, uid, streamType);
     reported(client, 'STREAM_TYPE_CHANGE', [uid, streamType], () => JSON.stringify({ uid, streamType }));
   });
@@ -86,7 +89,7 @@ function handleNotices(client: OrvanaRTCClient, gateway: GatewayClient): void {
     logger.debug(`${tag} stream fallback peerId: ${stream_id}, attr: ${stream_type}`);
     client.emit(ClientEvent.STREAM_FALLBACK, stream_id, stream_type === 1 ? 'fallback' : 'recover');
   });
-  signal.on('request_timeout', (type, message) => reportTimeout(client, type, message ?? {}));
+  signal.on(SignalEvent.REQUEST_TIMEOUT, (type, message) => reportTimeout(client, type, message ?? {}));
 }
 
 function handleStatistics(client: OrvanaRTCClient): void {

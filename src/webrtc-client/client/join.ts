@@ -14,6 +14,7 @@ import { reporter } from '../foundation/reporting/event-reporter';
 import {
   chooseServer,
   configDistribute,
+  UPDATE_BITRATE_LIMIT,
   getUserAccount,
   type BitrateLimit,
   type GatewayInfo,
@@ -170,8 +171,8 @@ function followBitrateLimits(client: OrvanaRTCClient): void {
     const limit = { max_bitrate: low.bitrate, min_bitrate: low.bitrate };
     client._lowStream?.handleUpdateBitrateLimit(limit).catch(warn);
   };
-  configDistribute.on('update_bitrate_limit', apply);
-  client._undoOnReset.push(() => configDistribute.off('update_bitrate_limit', apply));
+  configDistribute.on(UPDATE_BITRATE_LIMIT, apply);
+  client._undoOnReset.push(() => configDistribute.off(UPDATE_BITRATE_LIMIT, apply));
 }
 
 function onJoined(client: OrvanaRTCClient, { channel }: JoinRequest, uid: number): void {

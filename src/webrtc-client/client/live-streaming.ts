@@ -9,6 +9,7 @@ import type {
 import type { LiveStreamingSpec } from '../signalling/workers/live-streaming/connection';
 import {
   LiveStreamingClient,
+  LiveStreamingEvent,
   type LiveStreamingMode,
 } from '../signalling/workers/live-streaming/live-streaming-client';
 import { shownUrl } from '../signalling/workers/live-streaming/shown-url';
@@ -59,7 +60,7 @@ function createLiveStreamingClient(client: OrvanaRTCClient, mode: LiveStreamingM
   if (client[slot]) return client[slot];
   const { websocketRetryConfig, httpRetryConfig } = client._config;
   const streaming = new LiveStreamingClient(specOf(client), websocketRetryConfig, httpRetryConfig);
-  streaming.on('@live_req_worker_manager', (cancelToken, answer, fail) => {
+  streaming.on(LiveStreamingEvent.REQUEST_WORKER_MANAGER_LIST, (cancelToken, answer, fail) => {
     if (!client._joinInfo) return fail(refuse('can not start live streaming, no joininfo'));
     requestEdgeAllocation(service, client._joinInfo, cancelToken, streaming.httpRetryConfig).then(
       answer,

@@ -6,7 +6,7 @@ import {
   randomId,
   SdkEventEmitter,
   type CloudProxyMode,
-  type CustomReport,
+  type CustomReportItem,
   type JoinInfo,
   type LocalAudioTrackStats,
   type LocalVideoTrackStats,
@@ -307,7 +307,7 @@ export class OrvanaRTCClient extends SdkEventEmitter<Events> {
     return dataMessages.sendMetadata(this, metadata);
   }
 
-  sendCustomReportMessage(reports: CustomReport | CustomReport[]): Promise<void> {
+  sendCustomReportMessage(reports: CustomReportItem | CustomReportItem[]): Promise<void> {
     return settings.sendCustomReportMessage(this, reports);
   }
 

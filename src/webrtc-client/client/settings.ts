@@ -10,7 +10,7 @@ import {
   logger,
   OrvanaRTCError,
   type CloudProxyMode,
-  type CustomReport,
+  type CustomReportItem,
   type TurnServerEntry,
   type Uid,
 } from '../foundation';
@@ -175,7 +175,7 @@ export async function renewToken(client: OrvanaRTCClient, token: string): Promis
 
 export async function sendCustomReportMessage(
   client: OrvanaRTCClient,
-  reports: CustomReport | CustomReport[],
+  reports: CustomReportItem | CustomReportItem[],
 ): Promise<void> {
   const list = Array.isArray(reports) ? reports : [reports];
   for (const report of list) checkValidCustomReport(report);

@@ -57,7 +57,7 @@ export function checkClientRoleOptions(options: { level?: unknown }): true {
   return true;
 }
 
-export interface CustomReport {
+export interface CustomReportItem {
   reportId: string;
   category: string;
   event: string;
@@ -65,7 +65,7 @@ export interface CustomReport {
   value: number;
 }
 
-export function checkValidCustomReport(report: CustomReport): void {
+export function checkValidCustomReport(report: CustomReportItem): void {
   for (const field of ['reportId', 'category', 'event', 'label'] as const)
     checkValidString(report[field], `params.${field}`, 0, 100, false);
   checkValidNumber(report.value, 'params.value', Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER, false);

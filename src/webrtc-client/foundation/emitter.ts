@@ -27,6 +27,8 @@ type AnswerOf<Q> = Q extends [...unknown[], (value: infer Answer) => void, (erro
  * the component that told the event is the one to deal with it.
  */
 export class SdkEventEmitter<E extends EventMap<E>> {
+  /** Only a type: through it the functions that ask learn the events of a subclass. */
+  declare readonly _eventTypes?: E;
   private readonly entries = new Map<PropertyKey, Entry[]>();
 
   getListeners<K extends keyof E>(event: K): Listener<E[K]>[] {

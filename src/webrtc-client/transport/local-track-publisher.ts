@@ -24,7 +24,7 @@ import { chooseCodecs, fitFirstOffer, fitLaterOffer } from './core/sdp/offer';
 import type { StatsFilterResult } from './core/statistics/result';
 import type { StatsCollector } from './core/statistics/stats-collector';
 import { lowStreamOf, setLowStreamEncoding, type LowStreamParameter } from './low-stream';
-import { codeOf, offerMessage, P2PConnection, type ConnectionEvents } from './p2p-connection';
+import { codeOf, offerMessage, P2PConnection } from './p2p-connection';
 import { audioRecord, bandwidthRecord, codecRecord, relatedRecord, videoRecord } from './publish-uploads';
 import { TrackRequests } from './track-requests';
 import { uplinkQuality } from './uplink-quality';
@@ -331,8 +331,7 @@ export class LocalTrackPublisher extends P2PConnection<PublishPeerConnection> {
     if (videoTrack && this.lowStreamEncoding)
       await setLowStreamEncoding(pc, this.lowStreamEncoding, videoTrack);
     if (pc.isClosed) return;
-    const { NEED_ANSWER } = ConnectionEvent;
-    const answer = await emitAsPromise<ConnectionEvents, 'need-answer'>(this, NEED_ANSWER, offerMessage(sdp));
+    const answer = await emitAsPromise(this, ConnectionEvent.NEED_ANSWER, offerMessage(sdp));
     await pc.setAnswerSDP(this.fitAnswer(answer.sdp));
     logger.debug(`[${this.connectionId}] set answer success`);
   }
@@ -343,8 +342,7 @@ export class LocalTrackPublisher extends P2PConnection<PublishPeerConnection> {
       await pc.setOfferSDP(offer);
       pc.onOfferSettled();
       if (pc.isClosed) return;
-      const { NEED_RENEGOTIATE } = ConnectionEvent;
-      const answer = await emitAsPromise<ConnectionEvents, 'need-renegotiate'>(this, NEED_RENEGOTIATE, offer);
+      const answer = await emitAsPromise(this, ConnectionEvent.NEED_RENEGOTIATE, offer);
       await pc.setAnswerSDP(alignAnswerDirections(offer, this.fitAnswer(answer.sdp)));
     } catch (error) {
       await pc.rollBackOffer();

@@ -195,7 +195,7 @@ export abstract class P2PConnection<
     this.pc.close();
     if (skipSignal) return false;
     const question = this.type === 'pub' ? ConnectionEvent.NEED_UNPUB : ConnectionEvent.NEED_UNSUB;
-    return (await emitAsPromise<ConnectionEvents, typeof question>(this, question)) ?? false;
+    return (await emitAsPromise(this, question)) ?? false;
   }
 
   /**
@@ -242,7 +242,7 @@ export abstract class P2PConnection<
 
   /** Ms; null while nobody knows. */
   protected signalRtt(): number | null {
-    return safeEmitAsInvoker<ConnectionEvents, 'need-signal-rtt'>(this, ConnectionEvent.NEED_SIGNAL_RTT);
+    return safeEmitAsInvoker(this, ConnectionEvent.NEED_SIGNAL_RTT);
   }
 
   private watchPath(): void {

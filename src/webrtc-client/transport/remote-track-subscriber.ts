@@ -25,7 +25,7 @@ import type { StatsFilterResult } from './core/statistics/result';
 import { isRemoteAudioFreeze, isRemoteVideoFreeze } from './core/statistics/freeze';
 import type { StatsCollector } from './core/statistics/stats-collector';
 import type { ReceivedUser, SubscribeOptions } from './core/subscription';
-import { codeOf, offerMessage, P2PConnection, type ConnectionEvents } from './p2p-connection';
+import { codeOf, offerMessage, P2PConnection } from './p2p-connection';
 import { audioRecord, relatedAudioRecord, relatedVideoRecord, videoRecord } from './subscribe-uploads';
 
 type FirstFrame =
@@ -147,11 +147,7 @@ export class RemoteTrackSubscriber extends P2PConnection<SubscribePeerConnection
     await pc.setOfferSDP(sdp);
     if (pc.isClosed) return;
     logger.debug(`${log} create and set offer success`);
-    const answer = await emitAsPromise<ConnectionEvents, 'need-answer'>(
-      this,
-      ConnectionEvent.NEED_ANSWER,
-      offerMessage(sdp),
-    );
+    const answer = await emitAsPromise(this, ConnectionEvent.NEED_ANSWER, offerMessage(sdp));
     await pc.setAnswerSDP(addOpusStereo(answer.sdp));
     logger.debug(`${log} set answer success`);
     const [tracks] = await Promise.all([collected, this.icePromise]);
@@ -168,7 +164,7 @@ export class RemoteTrackSubscriber extends P2PConnection<SubscribePeerConnection
     const has = (kind: MediaKind) => tracks.some((track) => track.kind === kind);
     return new Promise((resolve) => {
       pc.onTrack = (track) => {
-        if (!this.isWanted(track)) return this.setAside(track);
+        if (!this.isWanted(track)) return this.setAside(track, `unused ontrack event ${track.kind}`);
         tracks.push(track);
         logger.debug(`[${this.connectionId}] subscribe ontrack: ${track.kind}`);
         if (!isSame({ audio: has('audio'), video: has('video') }, this.subscribeOptions)) return;
@@ -180,7 +176,7 @@ export class RemoteTrackSubscriber extends P2PConnection<SubscribePeerConnection
   }
 
   private onTrack(track: MediaStreamTrack): void {
-    if (!this.isWanted(track)) return this.setAside(track);
+    if (!this.isWanted(track)) return this.setAside(track, `unused ontrack event, kind: ${track.kind}`);
     logger.debug(`[${this.connectionId}] emit pc ontrack after subscribe ${track.kind}`);
     this.receive(track);
   }
@@ -189,8 +185,8 @@ export class RemoteTrackSubscriber extends P2PConnection<SubscribePeerConnection
     return this.subscribeOptions[kindOf(track)];
   }
 
-  private setAside(track: MediaStreamTrack): void {
-    logger.debug(`[${this.connectionId}] unused ontrack event ${track.kind}`);
+  private setAside(track: MediaStreamTrack, note: string): void {
+    logger.debug(`[${this.connectionId}] ${note}`);
     this.unusedTracks.push(track);
   }
 

@@ -17,6 +17,11 @@ const DEVICE_NAMES = { video: 'camera', audio: 'microphone' };
 type Tag = NonNullable<TrackEnded['tag']>;
 type CameraConfig = NonNullable<Parameters<RtcFactory['createCameraVideoTrack']>[0]>;
 
+const ENDED_NAMES: Partial<Record<Tag, string>> = {
+  cameraRenderer: 'camera renderer',
+  cameraTestRenderer: 'test camera renderer',
+};
+
 /** What the caller left open stays open; an empty id stands for the browser's choice. */
 function cameraConfig({ deviceId, encoderConfig = {} }: CameraOptions): CameraConfig {
   const given = Object.entries(encoderConfig).filter(([, value]) => value !== undefined);
@@ -73,7 +78,8 @@ export abstract class ClassDevices extends MainChannel {
     EduLogger.info('[orvana-web] invoke close#changeCamera');
     const { cameraTrack } = this;
     if (!cameraTrack) throw new GenericError('no camera track found');
-    await this.moveCamera(cameraTrack, deviceId);
+    await cameraTrack.setDevice(deviceId);
+    await this.orvanaWebSdk.checkVideoTrackIsActive(cameraTrack);
     EduLogger.info(`[orvana-web] changeCamera by deviceId: ${deviceId} success`);
   }
 
@@ -184,11 +190,6 @@ export abstract class ClassDevices extends MainChannel {
     return track;
   }
 
-  protected async moveCamera(track: Camera, deviceId: string): Promise<void> {
-    await track.setDevice(deviceId);
-    await this.orvanaWebSdk.checkVideoTrackIsActive(track);
-  }
-
   protected async moveMicrophone(track: Microphone, deviceId: string): Promise<void> {
     await track.setDevice(deviceId);
     await this.orvanaWebSdk.checkAudioTrackIsActive(track);
@@ -196,7 +197,7 @@ export abstract class ClassDevices extends MainChannel {
 
   private slot<T extends RtcTrack>(resource: MediaKind, tag: Tag): DeviceSlot<T> {
     return new DeviceSlot<T>(tag, (trackId) => {
-      EduLogger.info(`${tag} track-ended ${trackId}`);
+      EduLogger.info(`${ENDED_NAMES[tag] ?? tag} track-ended ${trackId}`);
       this.fireTrackEnd({ resource, tag, trackId });
     });
   }

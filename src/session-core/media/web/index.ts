@@ -145,7 +145,10 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
       return this.openTestCamera({ deviceId, encoderConfig: TEST_ENCODER });
     }
     EduLogger.info('change test camera try setDevice ', deviceId);
-    await this.moveCamera(cameraTestTrack, deviceId);
+    await cameraTestTrack.setDevice(deviceId);
+    EduLogger.info('change test camera setDevice success');
+    EduLogger.info('change test camera try checkVideoTrackIsActive');
+    await this.orvanaWebSdk.checkVideoTrackIsActive(cameraTestTrack);
     EduLogger.info('change test camera checkVideoTrackIsActive success');
   }
 

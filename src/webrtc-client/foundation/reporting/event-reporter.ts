@@ -1,5 +1,5 @@
 import { ErrorCode, errorText, OrvanaRTCError } from '../errors';
-import type { CustomReport } from '../checks';
+import type { CustomReportItem } from '../checks';
 import { SdkParameters } from '../parameters';
 import { VERSION } from '../version';
 import {
@@ -316,7 +316,7 @@ export class SdkEventReporter {
   }
 
   /** Posts the application's own reports at once; the only reports whose failure is told. */
-  async sendCustomReportMessage(sid: string, items: CustomReport[]): Promise<void> {
+  async sendCustomReportMessage(sid: string, items: CustomReportItem[]): Promise<void> {
     if (!this.customReports) setTimeout(() => (this.customReports = 0), CUSTOM_REPORT_WINDOW);
     this.customReports += items.length;
     if (this.customReports > SdkParameters.CUSTOM_REPORT_LIMIT)

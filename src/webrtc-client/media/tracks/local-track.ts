@@ -164,7 +164,7 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
 
   /** Null while nobody sends the track. */
   protected _askForStats() {
-    return safeEmitAsInvoker<LocalTrackEvents, '@get_stats'>(this, TrackInternalEvent.GET_STATS);
+    return safeEmitAsInvoker(this, TrackInternalEvent.GET_STATS);
   }
 
   protected _checkOpen(): void {

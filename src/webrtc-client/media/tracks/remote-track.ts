@@ -42,7 +42,7 @@ export abstract class RemoteTrack extends Track<RemoteTrackEvents> {
 
   /** Null once the track belongs to no connection. */
   protected _askForStats() {
-    return safeEmitAsInvoker<RemoteTrackEvents, '@get_stats'>(this, TrackInternalEvent.GET_STATS);
+    return safeEmitAsInvoker(this, TrackInternalEvent.GET_STATS);
   }
 
   _destroy(): void {

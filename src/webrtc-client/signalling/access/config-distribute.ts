@@ -86,8 +86,10 @@ export async function requestConfigDistribute(
   return res?.test_tags ? readTags(res.test_tags) : {};
 }
 
+export const UPDATE_BITRATE_LIMIT = 'update_bitrate_limit';
+
 export interface ConfigDistributeEvents {
-  update_bitrate_limit: [limit: BitrateLimit];
+  [UPDATE_BITRATE_LIMIT]: [limit: BitrateLimit];
 }
 
 const isComplete = ({ id, uplink }: BitrateLimit): boolean =>
@@ -159,8 +161,7 @@ export class ConfigDistribute extends SdkEventEmitter<ConfigDistributeEvents> {
 
   /** Tells a limit that is complete and new. */
   handleBitrateLimit(limit: BitrateLimit): void {
-    if (isComplete(limit) && limit.id !== this.getBitrateLimit()?.id)
-      this.emit('update_bitrate_limit', limit);
+    if (isComplete(limit) && limit.id !== this.getBitrateLimit()?.id) this.emit(UPDATE_BITRATE_LIMIT, limit);
   }
 }
 

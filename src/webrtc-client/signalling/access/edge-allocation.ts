@@ -14,7 +14,7 @@ import { accessPointUrl, type AccessRequest, askAccessPoint, firstHosts } from '
 const ALLOCATED = 200;
 
 /** Edge workers for a task beside the call. */
-export interface EdgeAllocation {
+export interface WorkerAllocation {
   /** Websocket URLs. */
   addressList: string[];
   /** The workers expect it. */
@@ -82,7 +82,10 @@ function liveStreamingBody(serviceName: string, { sid, appId, cname }: JoinInfo)
   return { service_name: serviceName, json_body: JSON.stringify(request) };
 }
 
-async function askForWorkers(serviceName: string, request: AccessRequest): Promise<Required<EdgeAllocation>> {
+async function askForWorkers(
+  serviceName: string,
+  request: AccessRequest,
+): Promise<Required<WorkerAllocation>> {
   const sent = Date.now();
   const reply = await askAccessPoint<AllocationReply>(request);
   const responseTime = Date.now() - sent;
@@ -101,7 +104,7 @@ export function requestEdgeAllocation(
   joinInfo: JoinInfo,
   cancelToken: CancelToken,
   retryConfig: Partial<RetryConfig>,
-): Promise<EdgeAllocation> {
+): Promise<WorkerAllocation> {
   const urls = allocationUrls(joinInfo);
   const urlOf = (attempt: number): string => urls[attempt % urls.length] ?? '';
   const request = {
@@ -151,7 +154,7 @@ export async function requestCrossChannelEdge(
   joinInfo: JoinInfo,
   cancelToken: CancelToken,
   retryConfig: Partial<RetryConfig>,
-): Promise<EdgeAllocation> {
+): Promise<WorkerAllocation> {
   const requests = allocationUrls(joinInfo).map((url) => {
     const request = { url, uri: PacketUri.edgeAllocation, data: relayBody(joinInfo), cancelToken };
     const ask = async () => readAllocation(await askAccessPoint(request), 'cross channel');

@@ -1,11 +1,11 @@
 import type { JoinInfo } from '../../foundation';
 import { reporter } from '../../foundation/reporting/event-reporter';
-import type { DisconnectedReason } from './events';
+import { DisconnectReason, type DisconnectedReason } from './events';
 
 /** A close that the user didn't ask for has its cause at the service or on the way to it. */
-export function reportCodeOf(reason: DisconnectedReason): string {
+export function reportCodeOf(reason: DisconnectedReason): DisconnectReason {
   if (reason === 'LEAVE') return reason;
-  return reason === 'NETWORK_ERROR' ? reason : 'SERVER_ERROR';
+  return reason === 'NETWORK_ERROR' ? reason : DisconnectReason.SERVER_ERROR;
 }
 
 /** `lts`: ms since the epoch, when the attempt began. */
@@ -18,6 +18,6 @@ export function reportJoin(joinInfo: JoinInfo, lts: number, addr: string | null,
 }
 
 export function reportQuit({ sid, cname, uid, cid }: JoinInfo, errorCode: string): void {
-  const succ = errorCode === 'LEAVE' ? 1 : -1;
+  const succ = errorCode === DisconnectReason.LEAVE ? 1 : -1;
   reporter.WebSocketQuit(sid, { lts: Date.now(), succ, cname, uid, cid, errorCode });
 }

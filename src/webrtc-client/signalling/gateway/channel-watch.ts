@@ -1,6 +1,6 @@
 import type { TrafficStats } from '../../../wire/rtc';
 import { errorText, logger, runMicrotask, type NetworkQualityStats } from '../../foundation';
-import type { RemoteStreamType } from './events';
+import { GatewayEvent, SignalEvent, type RemoteStreamType } from './events';
 import type { GatewayClient } from './gateway-client';
 import { isOffline } from './page-network';
 
@@ -22,8 +22,8 @@ export class ChannelWatch {
   private _signalTimeout = false;
 
   constructor(private readonly gateway: GatewayClient) {
-    gateway.signal.on('request_success', () => (this._signalTimeout = false));
-    gateway.signal.on('request_timeout', () => (this._signalTimeout = true));
+    gateway.signal.on(SignalEvent.REQUEST_SUCCESS, () => (this._signalTimeout = false));
+    gateway.signal.on(SignalEvent.REQUEST_TIMEOUT, () => (this._signalTimeout = true));
   }
 
   start(): void {
@@ -33,7 +33,7 @@ export class ChannelWatch {
     this.stop();
     this.timers = [
       setInterval(() => void this.updateTrafficStats().catch(warn), TRAFFIC_STATS_INTERVAL),
-      setInterval(() => gateway.emit('network-quality', this.quality()), NETWORK_QUALITY_INTERVAL),
+      setInterval(() => gateway.emit(GatewayEvent.NETWORK_QUALITY, this.quality()), NETWORK_QUALITY_INTERVAL),
     ];
   }
 
@@ -59,7 +59,7 @@ export class ChannelWatch {
     for (const { peer_uid, B_st } of answer.peer_delay) {
       if (!known.has(peer_uid) || known.get(peer_uid) === B_st) continue;
       // Listeners find the new statistics in place.
-      runMicrotask(() => gateway.emit('stream-type-change', peer_uid, B_st as RemoteStreamType));
+      runMicrotask(() => gateway.emit(GatewayEvent.STREAM_TYPE_CHANGE, peer_uid, B_st as RemoteStreamType));
     }
     statsCollector.updateTrafficStats({ ...answer, timestamp: Date.now() });
   }

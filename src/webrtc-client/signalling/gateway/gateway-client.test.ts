@@ -48,7 +48,7 @@ class StagedConnection extends SdkEventEmitter<ConnectionEvents> {
   startP2PConnection = async () => {};
   readyToReconnectPC = vi.fn<() => void>();
   setSubscribeOptions = async (options: SubscribeOptions) => void (this.subscribeOptions = options);
-  readonly offer = () => emitAsPromise<ConnectionEvents, 'need-answer'>(this, 'need-answer', OFFER);
+  readonly offer = () => emitAsPromise(this, 'need-answer', OFFER);
 
   asPublisher = () => this as unknown as LocalTrackPublisher;
   asSubscriber = () => this as unknown as RemoteTrackSubscriber;
@@ -168,7 +168,7 @@ describe('GatewayClient', () => {
       await gateway.subscribe(connection.asSubscriber());
       void connection.offer();
       await ScriptedSocket.newest.answer('SUBSCRIBE', ANSWER);
-      const mustWait = emitAsPromise<ConnectionEvents, 'need-unsub'>(connection, 'need-unsub');
+      const mustWait = emitAsPromise(connection, 'need-unsub');
       await reply();
       expect(await mustWait).toBe(waits);
     },

@@ -21,7 +21,15 @@ import type {
 } from '../../transport';
 import { reportCodeOf, reportJoin, reportQuit } from './channel-reports';
 import { ChannelWatch } from './channel-watch';
-import type { DisconnectedReason, GatewayConnectionState, GatewayEvents, RemoteStreamType } from './events';
+import {
+  DisconnectReason,
+  GatewayEvent,
+  SignalEvent,
+  type DisconnectedReason,
+  type GatewayConnectionState,
+  type GatewayEvents,
+  type RemoteStreamType,
+} from './events';
 import {
   joinMessage,
   rejoinMessage,
@@ -98,8 +106,8 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> {
     if (state === previous) return;
     this._state = state;
     const reason = state === 'DISCONNECTED' ? this._disconnectedReason : undefined;
-    if (reason) this.emit('connection-state-change', state, previous, reason);
-    else this.emit('connection-state-change', state, previous);
+    if (reason) this.emit(GatewayEvent.CONNECTION_STATE_CHANGE, state, previous, reason);
+    else this.emit(GatewayEvent.CONNECTION_STATE_CHANGE, state, previous);
   }
 
   /** Resolves with the user id that the gateway confirms. */
@@ -270,28 +278,31 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> {
 
   private handleConnection(): void {
     const { signal, spec } = this;
-    signal.on('ws_connected', () => this.onConnected());
-    signal.on('ws_reconnecting', (reason) => this.onReconnecting(reason));
-    signal.on('ws_closed', (reason) => this.onClosed(reason));
+    signal.on(SignalEvent.WS_CONNECTED, () => this.onConnected());
+    signal.on(SignalEvent.WS_RECONNECTING, (reason) => this.onReconnecting(reason));
+    signal.on(SignalEvent.WS_CLOSED, (reason) => this.onClosed(reason));
     signal.on('ON_UPLINK_STATS', (stats) => spec.statsCollector.updateUplinkStats(stats));
-    signal.on('report_join_gateway', (error, url) => {
+    signal.on(SignalEvent.REPORT_JOIN_GATEWAY, (error, url) => {
       if (this.joinInfo) reportJoin(this.joinInfo, this.joinGatewayStartTime, url, error);
     });
   }
 
   private handleQuestions(): void {
     const { signal } = this;
-    signal.on('request_join_info', (answer) => answer(this.getJoinMessage()));
-    signal.on('req_rejoin_info', (answer) => answer(this.getRejoinMessage()));
-    signal.on('request_recover', (option, answer, fail) => void this.recover(option).then(answer, fail));
-    signal.on('is_p2p_dis', (answer) =>
-      answer(safeEmitAsInvoker<GatewayEvents, 'is-p2p-dis'>(this, 'is-p2p-dis') ?? true),
+    signal.on(SignalEvent.REQUEST_JOIN_INFO, (answer) => answer(this.getJoinMessage()));
+    signal.on(SignalEvent.REQUEST_REJOIN_INFO, (answer) => answer(this.getRejoinMessage()));
+    signal.on(
+      SignalEvent.REQUEST_RECOVER,
+      (option, answer, fail) => void this.recover(option).then(answer, fail),
     );
-    signal.on('dis_p2p', () => {
+    signal.on(SignalEvent.IS_P2P_DISCONNECTED, (answer) =>
+      answer(safeEmitAsInvoker(this, GatewayEvent.IS_P2P_DISCONNECTED) ?? true),
+    );
+    signal.on(SignalEvent.DISCONNECT_P2P, () => {
       this.negotiation.forgetStreams();
-      this.emit('dis-p2p');
+      this.emit(GatewayEvent.DISCONNECT_P2P);
     });
-    signal.on('need-sid', () => this.emit('need-sid'));
+    signal.on(SignalEvent.NEED_RENEW_SESSION, () => this.emit(GatewayEvent.NEED_RENEW_SESSION));
   }
 
   private async recover(option?: MultiIpOption): Promise<string[]> {
@@ -301,7 +312,7 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> {
       this.hasChangeBGPAddress = true;
     }
     this.isSignalRecover = true;
-    return emitAsPromise<GatewayEvents, 'req-gate-url'>(this, 'req-gate-url');
+    return emitAsPromise(this, GatewayEvent.REQUEST_NEW_GATEWAY_LIST);
   }
 
   private onConnected(): void {
@@ -325,7 +336,7 @@ export class GatewayClient extends SdkEventEmitter<GatewayEvents> {
   }
 
   private onReconnecting(reason: string): void {
-    if (this.joinInfo) reportQuit(this.joinInfo, reason || 'NETWORK_ERROR');
+    if (this.joinInfo) reportQuit(this.joinInfo, reason || DisconnectReason.NETWORK_ERROR);
     // A leaving user waits for nothing any more.
     if (this.state !== 'DISCONNECTING') this.state = 'RECONNECTING';
     if (this.joinInfo) {

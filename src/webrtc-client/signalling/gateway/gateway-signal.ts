@@ -22,12 +22,12 @@ import {
   type ServerPushType,
   type SignalRequestType,
 } from '../../../wire/rtc';
-import type { DisconnectedReason } from './events';
+import { DisconnectReason, SignalEvent, type DisconnectedReason } from './events';
 import type { JoinMessage, RejoinMessage } from './gateway-messages';
 import { onNetwork } from './page-network';
 import { PendingRequests } from './pending-requests';
 import { PingPong } from './ping-pong';
-import { ReconnectingWebSocket, type ReconnectMode } from './reconnecting-web-socket';
+import { ReconnectingWebSocket, WebSocketEvent, type ReconnectMode } from './reconnecting-web-socket';
 import { pushesOf } from './replayed-state';
 import { UploadCache } from './upload-cache';
 
@@ -40,21 +40,21 @@ export interface JoinAnswer {
 }
 
 interface OwnEvents {
-  ws_connected: [];
-  ws_reconnecting: [reason: string];
-  ws_closed: [reason: DisconnectedReason];
-  on_binary_data: [data: ArrayBuffer];
-  request_recover: Question<[option: MultiIpOption | undefined], string[]>;
-  request_join_info: Question<[], JoinMessage>;
-  req_rejoin_info: Question<[], RejoinMessage>;
+  [SignalEvent.WS_CONNECTED]: [];
+  [SignalEvent.WS_RECONNECTING]: [reason: string];
+  [SignalEvent.WS_CLOSED]: [reason: DisconnectedReason];
+  [SignalEvent.ON_BINARY_DATA]: [data: ArrayBuffer];
+  [SignalEvent.REQUEST_RECOVER]: Question<[option: MultiIpOption | undefined], string[]>;
+  [SignalEvent.REQUEST_JOIN_INFO]: Question<[], JoinMessage>;
+  [SignalEvent.REQUEST_REJOIN_INFO]: Question<[], RejoinMessage>;
   /** True when no media connection of the client stands. */
-  is_p2p_dis: Question<[], boolean>;
+  [SignalEvent.IS_P2P_DISCONNECTED]: Question<[], boolean>;
   /** Every media connection has to be negotiated again. */
-  dis_p2p: [];
-  'need-sid': [];
-  report_join_gateway: [error: string, url: string];
-  request_timeout: [type: SignalRequestType, message?: Record<string, unknown>];
-  request_success: [];
+  [SignalEvent.DISCONNECT_P2P]: [];
+  [SignalEvent.NEED_RENEW_SESSION]: [];
+  [SignalEvent.REPORT_JOIN_GATEWAY]: [error: string, url: string];
+  [SignalEvent.REQUEST_TIMEOUT]: [type: SignalRequestType, message?: Record<string, unknown>];
+  [SignalEvent.REQUEST_SUCCESS]: [];
 }
 
 /** Each push is told under its own name, each answer under the id of its request. */
@@ -107,9 +107,9 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     super();
     this.websocket = new ReconnectingWebSocket(`gateway-${spec.clientId}`, spec.retryConfig);
     this.requests = new PendingRequests((frame) => this.websocket.sendMessage(frame), {
-      onAnswer: () => this.emit('request_success'),
-      onTimeout: (type, message) => this.emit('request_timeout', type, message),
-      onDeadLine: () => this.reconnect('retry', 'TIMEOUT'),
+      onAnswer: () => this.emit(SignalEvent.REQUEST_SUCCESS),
+      onTimeout: (type, message) => this.emit(SignalEvent.REQUEST_TIMEOUT, type, message),
+      onDeadLine: () => this.reconnect('retry', DisconnectReason.TIMEOUT),
     });
     this.uploads = new UploadCache(this, `[${spec.clientId}]`);
     this.pingPong = new PingPong(this);
@@ -149,8 +149,8 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     this._disconnectedReason = 'NETWORK_ERROR';
     return new Promise((resolve, reject) => {
       const stop = () => {
-        this.off('ws_connected', succeed);
-        this.off('ws_closed', fail);
+        this.off(SignalEvent.WS_CONNECTED, succeed);
+        this.off(SignalEvent.WS_CLOSED, fail);
       };
       const succeed = () => {
         stop();
@@ -160,8 +160,8 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
         stop();
         reject(this.initError ?? new OrvanaRTCError(ErrorCode.WS_ABORT));
       };
-      this.on('ws_connected', succeed);
-      this.on('ws_closed', fail);
+      this.on(SignalEvent.WS_CONNECTED, succeed);
+      this.on(SignalEvent.WS_CLOSED, fail);
       this.setState('CONNECTING');
       this.websocket.init(urls).catch((error) => {
         stop();
@@ -203,7 +203,7 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     this.uploads.upload(type, message);
   }
 
-  reconnect(mode: ReconnectMode, reason: string): void {
+  reconnect(mode: ReconnectMode, reason: DisconnectReason): void {
     this.pingPong.stop();
     this.websocket.reconnect(mode, reason);
   }
@@ -223,35 +223,34 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     this._connectionState = state;
     this.stopWatchingNetwork?.();
     this.stopWatchingNetwork =
-      state === 'CONNECTED' ? onNetwork('offline', () => this.reconnect('retry', 'OFFLINE')) : undefined;
-    if (state === 'CONNECTED') this.emit('ws_connected');
-    if (state === 'RECONNECTING') this.emit('ws_reconnecting', this._websocketReconnectReason);
-    if (state === 'CLOSED') this.emit('ws_closed', this._disconnectedReason);
+      state === 'CONNECTED'
+        ? onNetwork('offline', () => this.reconnect('retry', DisconnectReason.OFFLINE))
+        : undefined;
+    if (state === 'CONNECTED') this.emit(SignalEvent.WS_CONNECTED);
+    if (state === 'RECONNECTING') this.emit(SignalEvent.WS_RECONNECTING, this._websocketReconnectReason);
+    if (state === 'CLOSED') this.emit(SignalEvent.WS_CLOSED, this._disconnectedReason);
   }
 
   private handleWebsocketEvents(): void {
     const { websocket } = this;
-    websocket.on('message', ({ data }) => this.onFrame(data));
-    websocket.on('connected', () => void this.takeSeat());
-    websocket.on('closed', () => this.onEnd());
-    websocket.on('failed', () => {
+    websocket.on(WebSocketEvent.ON_MESSAGE, ({ data }) => this.onFrame(data));
+    websocket.on(WebSocketEvent.CONNECTED, () => void this.takeSeat());
+    websocket.on(WebSocketEvent.CLOSED, () => this.onEnd());
+    websocket.on(WebSocketEvent.FAILED, () => {
       this._disconnectedReason = 'NETWORK_ERROR';
       this.onEnd();
     });
-    websocket.on('reconnecting', (reason) => {
+    websocket.on(WebSocketEvent.RECONNECTING, (reason) => {
       this._websocketReconnectReason = reason;
       this.joinResponse = undefined;
       this.setState(this.connectionState === 'CONNECTED' ? 'RECONNECTING' : 'CONNECTING');
     });
-    websocket.on('willReconnect', (mode, answer) => {
+    websocket.on(WebSocketEvent.WILL_RECONNECT, (mode, answer) => {
       this.requests.abort();
       answer(this.chooseWay(mode));
     });
-    websocket.on('requestNewUrls', (answer, fail) => {
-      emitAsPromise<SignalEvents, 'request_recover'>(this, 'request_recover', this.multiIpOption).then(
-        answer,
-        fail,
-      );
+    websocket.on(WebSocketEvent.REQUEST_NEW_URLS, (answer, fail) => {
+      emitAsPromise(this, SignalEvent.REQUEST_RECOVER, this.multiIpOption).then(answer, fail);
     });
   }
 
@@ -263,16 +262,16 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
 
   /** The seat is worth keeping only as long as media still flows through it. */
   private chooseWay(mode: ReconnectMode): ReconnectMode {
-    const isMediaGone = safeEmitAsInvoker<SignalEvents, 'is_p2p_dis'>(this, 'is_p2p_dis') === true;
+    const isMediaGone = safeEmitAsInvoker(this, SignalEvent.IS_P2P_DISCONNECTED) === true;
     if (mode === 'retry' && !isMediaGone) return 'retry';
     this.reconnectToken = undefined;
-    this.emit('need-sid');
-    this.emit('dis_p2p');
+    this.emit(SignalEvent.NEED_RENEW_SESSION);
+    this.emit(SignalEvent.DISCONNECT_P2P);
     return mode === 'retry' ? 'tryNext' : mode;
   }
 
   private onFrame(data: string | ArrayBuffer): void {
-    if (typeof data !== 'string') return this.emit('on_binary_data', data);
+    if (typeof data !== 'string') return this.emit(SignalEvent.ON_BINARY_DATA, data);
     const frame = parseFrame(data);
     if (!frame) return;
     this.lastMsgTime = Date.now();
@@ -298,7 +297,7 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     if (action === 'failed') logger.error(`${tag} ignore error: `, desc);
     else if (action === 'quit')
       this.close(desc === 'ERR_REPEAT_JOIN_CHANNEL' ? 'UID_BANNED' : 'SERVER_ERROR');
-    else this.reconnect(action, 'SERVER_ERROR');
+    else this.reconnect(action, DisconnectReason.SERVER_ERROR);
   };
 
   /** The outcome counts only for the socket on which it was asked. */
@@ -312,7 +311,7 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
       if (!isCurrent()) return;
       if (isReturn) {
         logger.warning(`[${this.spec.clientId}] rejoin failed`, errorText(error));
-        this.reconnect('tryNext', 'SERVER_ERROR');
+        this.reconnect('tryNext', DisconnectReason.SERVER_ERROR);
       } else this.onJoinFailure(error);
     }
   }
@@ -320,24 +319,24 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
   private onJoinFailure(error: unknown): void {
     const tag = `[${this.spec.clientId}]`;
     const { code, message } = error as Partial<OrvanaRTCError>;
-    this.emit('report_join_gateway', code === 'TIMEOUT' ? code : (message ?? ''), this.url ?? '');
+    this.emit(SignalEvent.REPORT_JOIN_GATEWAY, code === 'TIMEOUT' ? code : (message ?? ''), this.url ?? '');
     if (isRefusedAs(error, ServerErrorCode.ERR_NO_AUTHORIZED)) {
       logger.warning(`${tag} reconnect no authorized, recover`);
-      return this.reconnect('recover', 'SERVER_ERROR');
+      return this.reconnect('recover', DisconnectReason.SERVER_ERROR);
     }
     const option = multiIpOptionOf(error);
     if (option) {
       this.multiIpOption = option;
-      return this.reconnect('recover', 'MULTI_IP');
+      return this.reconnect('recover', DisconnectReason.MULTI_IP);
     }
     logger.error(`${tag} join gateway request failed`, errorText(error));
-    if (this.spec.forceWaitGatewayResponse) return this.reconnect('tryNext', 'SERVER_ERROR');
+    if (this.spec.forceWaitGatewayResponse) return this.reconnect('tryNext', DisconnectReason.SERVER_ERROR);
     this.initError = error;
     this.close();
   }
 
   private async join(isCurrent: () => boolean): Promise<void> {
-    const message = emitAsInvoker<SignalEvents, 'request_join_info'>(this, 'request_join_info');
+    const message = emitAsInvoker(this, SignalEvent.REQUEST_JOIN_INFO);
     const answer = await this.request<JoinAnswer | undefined>('JOIN', message);
     if (!isCurrent()) return;
     if (!answer) throw new OrvanaRTCError(ErrorCode.TIMEOUT, 'the gateway gave no seat');
@@ -347,7 +346,7 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
   }
 
   private async rejoin(isCurrent: () => boolean): Promise<void> {
-    const message = emitAsInvoker<SignalEvents, 'req_rejoin_info'>(this, 'req_rejoin_info');
+    const message = emitAsInvoker(this, SignalEvent.REQUEST_REJOIN_INFO);
     const request = { ...message, token: this.reconnectToken };
     const answer = await this.request<{ peers?: PeerState[] } | undefined>('REJOIN', request);
     if (!isCurrent()) return;

@@ -11,7 +11,6 @@ import {
 } from '../../foundation';
 import type {
   AnswerMessage,
-  ConnectionEvents,
   LocalTrackPublisher,
   OfferMessage,
   P2PConnection,
@@ -169,7 +168,7 @@ export class Negotiation {
       const isStale = error instanceof OrvanaRTCError && error.data?.code === dialect.staleCode;
       if (!offer.retry || !isStale) throw error;
       logger.warning(`[${clientId}] ${dialect.texts.retry}`, errorText(error));
-      await emitAsPromise<ConnectionEvents, typeof dialect.needClose>(connection, dialect.needClose);
+      await emitAsPromise(connection, dialect.needClose);
       return this.open(connection, dialect, { ...offer, retry: false });
     }
   }

@@ -1,4 +1,5 @@
 import { logger, SdkParameters } from '../../foundation';
+import { DisconnectReason } from './events';
 import type { GatewaySignal } from './gateway-signal';
 import { RollingMean } from './rolling-mean';
 
@@ -36,7 +37,7 @@ export class PingPong {
     if (signal.websocket.state !== 'connected') return;
     if (this.unanswered > 0) this.rttRolling.add(INTERVAL);
     this.unanswered++;
-    if (this.isLineDead()) signal.reconnect('retry', 'TIMEOUT');
+    if (this.isLineDead()) signal.reconnect('retry', DisconnectReason.TIMEOUT);
     else void this.measure();
   }
 

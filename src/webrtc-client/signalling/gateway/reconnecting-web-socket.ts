@@ -24,15 +24,26 @@ const OWN_WISH = 9999;
 export type ReconnectMode = 'retry' | 'tryNext' | 'recover';
 type SocketState = 'closed' | 'connecting' | 'connected' | 'reconnecting' | 'failed';
 
+/** Those that tell of a new state are named as that state. */
+export const WebSocketEvent = {
+  ON_MESSAGE: 'message',
+  CONNECTED: 'connected',
+  RECONNECTING: 'reconnecting',
+  CLOSED: 'closed',
+  FAILED: 'failed',
+  WILL_RECONNECT: 'willReconnect',
+  REQUEST_NEW_URLS: 'requestNewUrls',
+} as const;
+
 interface WebSocketEvents {
-  message: [event: MessageEvent<string | ArrayBuffer>];
-  connected: [];
-  reconnecting: [reason: string];
-  closed: [];
-  failed: [];
+  [WebSocketEvent.ON_MESSAGE]: [event: MessageEvent<string | ArrayBuffer>];
+  [WebSocketEvent.CONNECTED]: [];
+  [WebSocketEvent.RECONNECTING]: [reason: string];
+  [WebSocketEvent.CLOSED]: [];
+  [WebSocketEvent.FAILED]: [];
   /** The owner may choose another way than the one offered. */
-  willReconnect: Question<[mode: ReconnectMode], ReconnectMode>;
-  requestNewUrls: Question<[], string[]>;
+  [WebSocketEvent.WILL_RECONNECT]: Question<[mode: ReconnectMode], ReconnectMode>;
+  [WebSocketEvent.REQUEST_NEW_URLS]: Question<[], string[]>;
 }
 
 /**
@@ -51,6 +62,7 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
   /** Attempts since the last socket that opened. */
   reconnectCount = 0;
   private reconnectReason = '';
+  private lastCloseCode?: number;
   private urls: string[] = [];
   private websocket?: WebSocket;
   private _state: SocketState = 'closed';
@@ -80,22 +92,28 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
     this.setState('connecting');
     return new Promise((resolve, reject) => {
       const settle = (outcome: () => void) => () => {
-        this.off('connected', succeed);
-        this.off('closed', fail);
-        this.off('failed', fail);
+        this.off(WebSocketEvent.CONNECTED, succeed);
+        this.off(WebSocketEvent.CLOSED, fail);
+        this.off(WebSocketEvent.FAILED, fail);
         outcome();
       };
       const succeed = settle(resolve);
-      const fail = settle(() => reject(new OrvanaRTCError(ErrorCode.WS_DISCONNECT)));
-      this.on('connected', succeed);
-      this.on('closed', fail);
-      this.on('failed', fail);
+      const fail = settle(() => reject(this.endError));
+      this.on(WebSocketEvent.CONNECTED, succeed);
+      this.on(WebSocketEvent.CLOSED, fail);
+      this.on(WebSocketEvent.FAILED, fail);
       try {
         this.open(urls[this.currentURLIndex]);
       } catch (error) {
         settle(() => reject(error))();
       }
     });
+  }
+
+  /** For those who waited for a socket when the state became "closed" or "failed". */
+  get endError(): OrvanaRTCError {
+    const message = this.state === 'failed' ? `websocket reconnect failed: ${this.lastCloseCode}` : undefined;
+    return new OrvanaRTCError(ErrorCode.WS_DISCONNECT, message);
   }
 
   /** `delayed` lets frames that were just sent go out first. */
@@ -133,7 +151,7 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
   private setState(state: SocketState): void {
     if (state === this._state) return;
     this._state = state;
-    if (state === 'reconnecting') this.emit('reconnecting', this.reconnectReason);
+    if (state === 'reconnecting') this.emit(WebSocketEvent.RECONNECTING, this.reconnectReason);
     else if (state !== 'connecting') this.emit(state);
   }
 
@@ -156,7 +174,8 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
     const timer = setTimeout(() => socket.close(), OPEN_TIMEOUT);
     this.endWait = () => clearTimeout(timer);
     socket.onopen = () => this.onOpen();
-    socket.onmessage = (event: MessageEvent<string | ArrayBuffer>) => this.emit('message', event);
+    socket.onmessage = (event: MessageEvent<string | ArrayBuffer>) =>
+      this.emit(WebSocketEvent.ON_MESSAGE, event);
     socket.onclose = ({ code, reason }) => void this.onClosed(code, reason);
   }
 
@@ -188,6 +207,7 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
     logger.debug(
       `[${name}] websocket close ${this.url}, code: ${code}, reason: ${reason}, current mode: ${reconnectMode}`,
     );
+    this.lastCloseCode = code;
     this.endWait();
     if (!this.hasAttempts) return this.close();
     // Should another reconnection be waiting, this one takes its place.
@@ -196,7 +216,7 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
       this.reconnectReason = reason;
       this.setState('reconnecting');
     }
-    const answer = safeEmitAsInvoker<WebSocketEvents, 'willReconnect'>(this, 'willReconnect', reconnectMode);
+    const answer = safeEmitAsInvoker(this, WebSocketEvent.WILL_RECONNECT, reconnectMode);
     // A listener has closed the socket.
     if (id === this.connectionID) await this.reconnectWithAction(answer ?? reconnectMode);
   }
@@ -240,7 +260,7 @@ export class ReconnectingWebSocket extends SdkEventEmitter<WebSocketEvents> {
 
   private async renewUrls(isOutdated: () => boolean): Promise<void> {
     logger.debug(`[${this.name}] request new urls`);
-    const urls = await emitAsPromise<WebSocketEvents, 'requestNewUrls'>(this, 'requestNewUrls');
+    const urls = await emitAsPromise(this, WebSocketEvent.REQUEST_NEW_URLS);
     if (isOutdated()) return;
     this.urls = urls;
     this.currentURLIndex = 0;

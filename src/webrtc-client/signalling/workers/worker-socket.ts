@@ -8,7 +8,7 @@ import {
   type Question,
   type RetryConfig,
 } from '../../foundation';
-import { ReconnectingWebSocket } from '../gateway/reconnecting-web-socket';
+import { ReconnectingWebSocket, WebSocketEvent } from '../gateway/reconnecting-web-socket';
 import { Waits } from './waits';
 
 /** Ms that a worker may take to let the client in, and to answer. */
@@ -42,16 +42,16 @@ export class WorkerSocket extends SdkEventEmitter<WorkerSocketEvents> {
   ) {
     super();
     const websocket = (this.websocket = new ReconnectingWebSocket(name, retryConfig));
-    websocket.on('connected', () => this.greet());
-    websocket.on('message', ({ data }) => this.onFrame(data));
-    websocket.on('closed', () => this.fail(new OrvanaRTCError(ErrorCode.WS_DISCONNECT)));
-    websocket.on('failed', () => this.fail(new OrvanaRTCError(ErrorCode.WS_DISCONNECT)));
-    websocket.on('willReconnect', (mode, answer) => {
+    websocket.on(WebSocketEvent.CONNECTED, () => this.greet());
+    websocket.on(WebSocketEvent.ON_MESSAGE, ({ data }) => this.onFrame(data));
+    websocket.on(WebSocketEvent.CLOSED, () => this.fail(websocket.endError));
+    websocket.on(WebSocketEvent.FAILED, () => this.fail(websocket.endError));
+    websocket.on(WebSocketEvent.WILL_RECONNECT, (mode, answer) => {
       this.onDrop();
       answer(websocket.reconnectCount ? 'tryNext' : mode);
     });
-    websocket.on('requestNewUrls', (answer, fail) => {
-      emitAsPromise<WorkerSocketEvents, 'requestNewUrls'>(this, 'requestNewUrls').then(answer, fail);
+    websocket.on(WebSocketEvent.REQUEST_NEW_URLS, (answer, fail) => {
+      emitAsPromise(this, 'requestNewUrls').then(answer, fail);
     });
   }
 

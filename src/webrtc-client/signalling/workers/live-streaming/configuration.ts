@@ -32,10 +32,10 @@ const DEFAULT_TRANSCODING_USER = {
   zOrder: 0,
   audioChannel: 0,
 };
-const DEFAULT_TRANSCODING_OVERLAY = { x: 0, y: 0, width: 160, height: 160, zOrder: 255, alpha: 1 };
+const DEFAULT_TRANSCODING_IMAGE = { x: 0, y: 0, width: 160, height: 160, zOrder: 255, alpha: 1 };
 
 type TranscodingUser = Partial<typeof DEFAULT_TRANSCODING_USER> & { uid: Uid };
-type TranscodingImage = Partial<typeof DEFAULT_TRANSCODING_OVERLAY> & { url: string };
+type TranscodingImage = Partial<typeof DEFAULT_TRANSCODING_IMAGE> & { url: string };
 
 /** The one picture that the service makes of a channel. Further fields go to the worker as they are. */
 export interface TranscodingConfig {
@@ -61,6 +61,6 @@ export function completeTranscoding(config: TranscodingConfig): TranscodingConfi
   return {
     ...config,
     transcodingUsers: transcodingUsers.map((user) => ({ ...DEFAULT_TRANSCODING_USER, ...user })),
-    images: images.map((image) => ({ ...DEFAULT_TRANSCODING_OVERLAY, ...image })),
+    images: images.map((image) => ({ ...DEFAULT_TRANSCODING_IMAGE, ...image })),
   };
 }

@@ -7,20 +7,30 @@ import {
   type Question,
   type RetryConfig,
 } from '../../../foundation';
+import { sameNames } from '../../../foundation/names';
 import { WorkerSocket, type Caller } from '../worker-socket';
 import { refusalOf, shownReason, WARNINGS } from './codes';
 
 export type LiveStreamingSpec = Caller & Pick<JoinInfo, 'clientId'>;
 
+export const LiveStreamingConnectionEvent = sameNames(
+  'WARNING',
+  'PUBLISH_STREAM_STATUS',
+  'INJECT_STREAM_STATUS',
+  'REQUEST_NEW_ADDRESS',
+  'LOST',
+  'FAILED',
+);
+
 interface LiveStreamingConnectionEvents {
-  WARNING: [warning: OrvanaRTCError, url: string];
-  PUBLISH_STREAM_STATUS: [report: WorkerReport];
-  INJECT_STREAM_STATUS: [report: WorkerReport];
-  REQUEST_NEW_ADDRESS: Question<[], string[]>;
+  [LiveStreamingConnectionEvent.WARNING]: [warning: OrvanaRTCError, url: string];
+  [LiveStreamingConnectionEvent.PUBLISH_STREAM_STATUS]: [report: WorkerReport];
+  [LiveStreamingConnectionEvent.INJECT_STREAM_STATUS]: [report: WorkerReport];
+  [LiveStreamingConnectionEvent.REQUEST_NEW_ADDRESS]: Question<[], string[]>;
   /** The line broke and is being mended. A worker's tasks end with their line. */
-  LOST: [];
+  [LiveStreamingConnectionEvent.LOST]: [];
   /** It can't be mended. */
-  FAILED: [];
+  [LiveStreamingConnectionEvent.FAILED]: [];
 }
 
 export const urlOf = ({ serverStatus }: WorkerReport): string => serverStatus?.url ?? 'empty_url';
@@ -39,8 +49,10 @@ export class LiveStreamingConnection extends SdkEventEmitter<LiveStreamingConnec
     super();
     this.socket = new WorkerSocket(`live-streaming-${spec.clientId}`, workerToken, spec, wsRetryConfig);
     this.socket.on('report', (report) => this.onReport(report));
-    this.socket.on('reconnecting', () => this.emit('LOST'));
-    this.socket.on('requestNewUrls', (answer, fail) => this.emit('REQUEST_NEW_ADDRESS', answer, fail));
+    this.socket.on('reconnecting', () => this.emit(LiveStreamingConnectionEvent.LOST));
+    this.socket.on('requestNewUrls', (answer, fail) =>
+      this.emit(LiveStreamingConnectionEvent.REQUEST_NEW_ADDRESS, answer, fail),
+    );
     cancelToken.addEventListener('abort', this.close);
   }
 
@@ -51,7 +63,7 @@ export class LiveStreamingConnection extends SdkEventEmitter<LiveStreamingConnec
 
   async init(addressList: string[]): Promise<void> {
     await this.socket.open(addressList);
-    this.socket.on('failed', () => this.emit('FAILED'));
+    this.socket.on('failed', () => this.emit(LiveStreamingConnectionEvent.FAILED));
   }
 
   /** Any answer but 200 rejects, with the worker's code in `data`. */
@@ -79,9 +91,13 @@ export class LiveStreamingConnection extends SdkEventEmitter<LiveStreamingConnec
 
   private onReport(report: WorkerReport): void {
     const warning = WARNINGS.get(report.code);
-    if (report.event === 'inject') this.emit('INJECT_STREAM_STATUS', report);
+    if (report.event === 'inject') this.emit(LiveStreamingConnectionEvent.INJECT_STREAM_STATUS, report);
     else if (warning)
-      this.emit('WARNING', new OrvanaRTCError(warning, shownReason(report.reason)), urlOf(report));
-    else this.emit('PUBLISH_STREAM_STATUS', report);
+      this.emit(
+        LiveStreamingConnectionEvent.WARNING,
+        new OrvanaRTCError(warning, shownReason(report.reason)),
+        urlOf(report),
+      );
+    else this.emit(LiveStreamingConnectionEvent.PUBLISH_STREAM_STATUS, report);
   }
 }

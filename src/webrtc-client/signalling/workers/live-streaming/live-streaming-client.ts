@@ -13,7 +13,7 @@ import {
   type Question,
   type RetryConfig,
 } from '../../../foundation';
-import type { EdgeAllocation } from '../../access/edge-allocation';
+import type { WorkerAllocation } from '../../access/edge-allocation';
 import { INJECT_STATUSES, InjectStatus, LiveStreamingStatusCode as Status, shownReason } from './codes';
 import {
   checkUrl,
@@ -22,7 +22,12 @@ import {
   type InjectStreamConfig,
   type TranscodingConfig,
 } from './configuration';
-import { LiveStreamingConnection, urlOf, type LiveStreamingSpec } from './connection';
+import {
+  LiveStreamingConnection,
+  LiveStreamingConnectionEvent,
+  urlOf,
+  type LiveStreamingSpec,
+} from './connection';
 import { shownUrl } from './shown-url';
 
 /** The client's own stream as it is, the whole channel as one picture, or a stream from outside. */
@@ -37,8 +42,10 @@ interface LiveStreamingTask {
   abortTask?: () => void;
 }
 
+export const LiveStreamingEvent = { REQUEST_WORKER_MANAGER_LIST: '@live_req_worker_manager' } as const;
+
 interface LiveStreamingEvents {
-  '@live_req_worker_manager': Question<[cancelToken: CancelToken], EdgeAllocation>;
+  [LiveStreamingEvent.REQUEST_WORKER_MANAGER_LIST]: Question<[cancelToken: CancelToken], WorkerAllocation>;
 }
 
 const CDN_ERRORS: unknown[] = [
@@ -247,12 +254,8 @@ export class LiveStreamingClient extends SdkEventEmitter<LiveStreamingEvents> {
     return { url, command, workerType, requestByUser, tid: String(this.lastTaskId++) };
   }
 
-  private async allocate(cancelToken: CancelToken): Promise<EdgeAllocation> {
-    const allocation = await emitAsPromise<LiveStreamingEvents, '@live_req_worker_manager'>(
-      this,
-      '@live_req_worker_manager',
-      cancelToken,
-    );
+  private async allocate(cancelToken: CancelToken): Promise<WorkerAllocation> {
+    const allocation = await emitAsPromise(this, LiveStreamingEvent.REQUEST_WORKER_MANAGER_LIST, cancelToken);
     if (cancelToken.aborted) throw aborted();
     return allocation;
   }
@@ -263,15 +266,23 @@ export class LiveStreamingClient extends SdkEventEmitter<LiveStreamingEvents> {
     const { workerToken, addressList } = await this.allocate(cancelToken);
     const connection = new LiveStreamingConnection(workerToken, this.spec, this.wsRetryConfig, cancelToken);
     this.connection = connection;
-    connection.on('WARNING', (warning, url) => this.onLiveStreamWarning?.(url, warning));
-    connection.on('PUBLISH_STREAM_STATUS', (report) => this.handlePublishStreamServer(report));
-    connection.on('INJECT_STREAM_STATUS', (report) => this.handleInjectStreamServerStatus(report));
+    connection.on(LiveStreamingConnectionEvent.WARNING, (warning, url) =>
+      this.onLiveStreamWarning?.(url, warning),
+    );
+    connection.on(LiveStreamingConnectionEvent.PUBLISH_STREAM_STATUS, (report) =>
+      this.handlePublishStreamServer(report),
+    );
+    connection.on(LiveStreamingConnectionEvent.INJECT_STREAM_STATUS, (report) =>
+      this.handleInjectStreamServerStatus(report),
+    );
     connection.on(
-      'REQUEST_NEW_ADDRESS',
+      LiveStreamingConnectionEvent.REQUEST_NEW_ADDRESS,
       (answer, fail) => void this.renew(connection, cancelToken).then(answer, fail),
     );
-    connection.on('LOST', () => this.republishAll(Status.LIVE_STREAM_RESPONSE_WORKER_LOST));
-    connection.on('FAILED', () => this.resetAllTask());
+    connection.on(LiveStreamingConnectionEvent.LOST, () =>
+      this.republishAll(Status.LIVE_STREAM_RESPONSE_WORKER_LOST),
+    );
+    connection.on(LiveStreamingConnectionEvent.FAILED, () => this.resetAllTask());
     await connection.init(addressList).catch((error: unknown) => {
       this.closeConnection();
       throw error;

@@ -1,15 +1,18 @@
 import { ErrorCode, OrvanaRTCError } from '../../../foundation';
+import { sameNames } from '../../../foundation/names';
 import type { ChannelMediaInfo, ChannelMediaRelayConfiguration } from './configuration';
 
-export type RelayMessageType =
-  | 'StopPacketTransfer'
-  | 'SetSdkProfile'
-  | 'SetSourceChannel'
-  | 'SetSourceUserId'
-  | 'SetDestChannel'
-  | 'StartPacketTransfer'
-  | 'Reconnect'
-  | 'UpdateDestChannel';
+export const RelayCommand = sameNames(
+  'SetSdkProfile',
+  'SetSourceChannel',
+  'SetSourceUserId',
+  'SetDestChannel',
+  'StartPacketTransfer',
+  'UpdateDestChannel',
+  'StopPacketTransfer',
+  'Reconnect',
+);
+export type RelayCommand = keyof typeof RelayCommand;
 
 function sourceOf(configuration?: ChannelMediaRelayConfiguration): ChannelMediaInfo {
   const source = configuration?.getSrcChannelMediaInfo();
@@ -29,21 +32,21 @@ function destinationsOf(appId: string, configuration?: ChannelMediaRelayConfigur
 
 /** What a message of this type asks of the worker. */
 export function clientRequestOf(
-  command: RelayMessageType,
+  command: RelayCommand,
   appId: string,
   configuration?: ChannelMediaRelayConfiguration,
-): { command: RelayMessageType; [field: string]: unknown } {
+): { command: RelayCommand; [field: string]: unknown } {
   switch (command) {
-    case 'SetSdkProfile':
+    case RelayCommand.SetSdkProfile:
       return { command, type: 'multi_channel' };
-    case 'SetSourceChannel': {
+    case RelayCommand.SetSourceChannel: {
       const { channelName, token } = sourceOf(configuration);
       return { command, uid: '0', channelName, token: token || appId };
     }
-    case 'SetSourceUserId':
+    case RelayCommand.SetSourceUserId:
       return { command, uid: String(sourceOf(configuration).uid) };
-    case 'SetDestChannel':
-    case 'UpdateDestChannel':
+    case RelayCommand.SetDestChannel:
+    case RelayCommand.UpdateDestChannel:
       return { command, ...destinationsOf(appId, configuration) };
     default:
       return { command };

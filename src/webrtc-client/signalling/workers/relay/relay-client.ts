@@ -10,9 +10,9 @@ import {
   type JoinInfo,
   type RetryConfig,
 } from '../../../foundation';
-import { requestCrossChannelEdge, type EdgeAllocation } from '../../access/edge-allocation';
+import { requestCrossChannelEdge, type WorkerAllocation } from '../../access/edge-allocation';
 import type { ChannelMediaRelayConfiguration } from './configuration';
-import { clientRequestOf, type RelayMessageType } from './messages';
+import { clientRequestOf, RelayCommand } from './messages';
 import { ChannelMediaRelaySignal } from './relay-signal';
 
 export type RelayState = `RELAY_STATE_${'IDLE' | 'CONNECTING' | 'RUNNING' | 'FAILURE'}`;
@@ -36,9 +36,9 @@ interface RelayClientEvents {
 const SDK_VERSION = VERSION === '4.5.0' ? '0.0.1' : VERSION;
 
 const STEP_ERRORS = new Map<unknown, ErrorCode>([
-  ['SetSourceChannel', ErrorCode.CROSS_CHANNEL_FAILED_JOIN_SRC],
+  [RelayCommand.SetSourceChannel, ErrorCode.CROSS_CHANNEL_FAILED_JOIN_SRC],
   [RelayStatus.destinations, ErrorCode.CROSS_CHANNEL_FAILED_JOIN_DEST],
-  ['StartPacketTransfer', ErrorCode.CROSS_CHANNEL_FAILED_PACKET_SENT_TO_DEST],
+  [RelayCommand.StartPacketTransfer, ErrorCode.CROSS_CHANNEL_FAILED_PACKET_SENT_TO_DEST],
 ]);
 
 function startError(failure: unknown): unknown {
@@ -126,7 +126,7 @@ export class ChannelMediaRelayClient extends SdkEventEmitter<RelayClientEvents> 
     if (this.state !== wanted) throw new OrvanaRTCError(ErrorCode.INVALID_OPERATION);
   }
 
-  private async allocate(): Promise<EdgeAllocation> {
+  private async allocate(): Promise<WorkerAllocation> {
     const { signal } = this.cancelToken;
     const allocation = await requestCrossChannelEdge(this.joinInfo, signal, this.httpRetryConfig);
     if (signal.aborted) throw new OrvanaRTCError(ErrorCode.OPERATION_ABORTED);
@@ -140,31 +140,31 @@ export class ChannelMediaRelayClient extends SdkEventEmitter<RelayClientEvents> 
   }
 
   private async sendStartRelayMessage(configuration: ChannelMediaRelayConfiguration): Promise<void> {
-    const step = async (type: RelayMessageType, status?: string, event?: RelayEvent) => {
+    const step = async (type: RelayCommand, status?: string, event?: RelayEvent) => {
       await this.signal.request(this.genMessage(type, configuration));
       if (status) await this.signal.waitStatus(status);
       if (event) this.emit('event', event);
       this.log(`startChannelMediaRelay: ${type} success`);
     };
     const { signal: disposed } = this.cancelToken;
-    await step('StopPacketTransfer', RelayStatus.stopped);
-    await step('SetSdkProfile');
-    await step('SetSourceChannel', RelayStatus.source, 'PACKET_JOINED_SRC_CHANNEL');
-    await step('SetSourceUserId');
-    await step('SetDestChannel', RelayStatus.destinations, 'PACKET_JOINED_DEST_CHANNEL');
-    await step('StartPacketTransfer', undefined, 'PACKET_SENT_TO_DEST_CHANNEL');
+    await step(RelayCommand.StopPacketTransfer, RelayStatus.stopped);
+    await step(RelayCommand.SetSdkProfile);
+    await step(RelayCommand.SetSourceChannel, RelayStatus.source, 'PACKET_JOINED_SRC_CHANNEL');
+    await step(RelayCommand.SetSourceUserId);
+    await step(RelayCommand.SetDestChannel, RelayStatus.destinations, 'PACKET_JOINED_DEST_CHANNEL');
+    await step(RelayCommand.StartPacketTransfer, undefined, 'PACKET_SENT_TO_DEST_CHANNEL');
     if (disposed.aborted) throw new OrvanaRTCError(ErrorCode.OPERATION_ABORTED);
     this.state = 'RELAY_STATE_RUNNING';
   }
 
   private async sendUpdateMessage(configuration: ChannelMediaRelayConfiguration): Promise<void> {
-    await this.signal.request(this.genMessage('UpdateDestChannel', configuration));
+    await this.signal.request(this.genMessage(RelayCommand.UpdateDestChannel, configuration));
     this.emit('event', 'PACKET_UPDATE_DEST_CHANNEL');
     this.log('sendUpdateMessage: UpdateDestChannel success');
   }
 
   private async sendStopRelayMessage(): Promise<void> {
-    await this.signal.request(this.genMessage('StopPacketTransfer'));
+    await this.signal.request(this.genMessage(RelayCommand.StopPacketTransfer));
     this.log('sendStopRelayMessage: StopPacketTransfer success');
   }
 
@@ -172,14 +172,14 @@ export class ChannelMediaRelayClient extends SdkEventEmitter<RelayClientEvents> 
   private async sendReconnectMessage(): Promise<void> {
     for (;;) {
       try {
-        return await this.signal.request(this.genMessage('Reconnect'));
+        return await this.signal.request(this.genMessage(RelayCommand.Reconnect));
       } catch (error) {
         if (this.signal.isOpen || !hasCode(error, ErrorCode.TIMEOUT)) throw error;
       }
     }
   }
 
-  private genMessage(type: RelayMessageType, configuration?: ChannelMediaRelayConfiguration) {
+  private genMessage(type: RelayCommand, configuration?: ChannelMediaRelayConfiguration) {
     const requestId = ++this.requestId;
     const { appId, cname, uid, sid } = this.joinInfo;
     return {

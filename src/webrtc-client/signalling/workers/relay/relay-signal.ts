@@ -7,7 +7,7 @@ import {
   type Question,
   type RetryConfig,
 } from '../../../foundation';
-import type { EdgeAllocation } from '../../access/edge-allocation';
+import type { WorkerAllocation } from '../../access/edge-allocation';
 import { Waits } from '../waits';
 import { WORKER_TIMEOUT, WorkerSocket, type Caller } from '../worker-socket';
 
@@ -16,7 +16,7 @@ interface RelaySignalEvents {
   reconnecting: [];
   /** The worker can't be reached any more. */
   failed: [];
-  requestNewWorker: Question<[], EdgeAllocation>;
+  requestNewWorker: Question<[], WorkerAllocation>;
 }
 
 const refusal = (reason: string | undefined, code: number | undefined, serverResponse: unknown) =>
@@ -79,7 +79,7 @@ export class ChannelMediaRelaySignal extends SdkEventEmitter<RelaySignalEvents> 
   }
 
   private async renew(socket: WorkerSocket): Promise<string[]> {
-    const allocation = await emitAsPromise<RelaySignalEvents, 'requestNewWorker'>(this, 'requestNewWorker');
+    const allocation = await emitAsPromise(this, 'requestNewWorker');
     socket.workerToken = allocation.workerToken;
     return allocation.addressList;
   }
