@@ -17,6 +17,7 @@ export {
   contentModeAspectFitSpace,
   contentModeScale,
   CursorNames,
+  iconURL,
   injectCustomStyle,
 } from './display/index';
 export { RenderEngine } from './display/render/registry/engine-kind';

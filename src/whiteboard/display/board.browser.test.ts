@@ -248,6 +248,55 @@ it('a shape that fails to be drawn or hit leaves the others alone, and may be dr
   screen.divElement = null;
 });
 
+it('a shape without a cache is painted anew with each frame, in its place among the others', async () => {
+  const colors: Record<string, string> = { below: '#f00', float: '#0f0', above: '#00f' };
+  class Cached implements CanvasLeafRenderer {
+    readonly overflow = 0;
+    constructor(private readonly component: ComponentImplement) {}
+    updateContext() {}
+    refreshPayload() {}
+    dispose() {}
+    paint(context: CanvasRenderingContext2D) {
+      context.fillStyle = colors[this.component.id]!;
+      context.fillRect(0, 0, 20, 20);
+    }
+  }
+  class Uncached extends Cached {
+    static disableCache = true;
+  }
+  const canvas = createCanvasRenderEngine({});
+  const scene = new Rurorozir(DeviceType.Desktop).createScene(console);
+  const [, float] = Object.keys(colors).map((id, i) => {
+    const definition = createComponentDefinition({ name: id });
+    canvas.bind(definition, id === 'float' ? Uncached : Cached);
+    return scene.addComponent({
+      id,
+      definition,
+      payload: {},
+      width: 20,
+      height: 20,
+      originX: i * 10,
+      originY: 0,
+    });
+  });
+  const screen = scene.createScreen({ className: '', context: local.view.screen.context, engines: [canvas] });
+  local.view.divElement = null;
+  screen.divElement = element;
+  const shown = () => {
+    const { data, width } = shownPicture(element);
+    const at = (x: number) => 4 * (305 * width + 400 + x);
+    return [5, 15, 25].map((x) => data.slice(at(x), at(x) + 3).join(' '));
+  };
+  await vi.waitFor(() => expect(shown()).toEqual(['255 0 0', '0 255 0', '0 0 255']));
+  // Nobody is told of it.
+  colors.float = '#ff0';
+  screen.transformCamera({ centerY: 1 });
+  await vi.waitFor(() => expect(shown()).toEqual(['255 0 0', '255 255 0', '0 0 255']));
+  scene.removeComponent(float!);
+  await vi.waitFor(() => expect(shown()).toEqual(['255 0 0', '255 0 0', '0 0 255']));
+  screen.divElement = null;
+});
+
 it('as parts of an SVG element shapes keep their order when they come back into view', async () => {
   local.view.release();
   local = new LocalBoard(element, { renderEngine: RenderEngine.SVG });

@@ -30,6 +30,7 @@ export { FloatBar } from './render/float-bar/float-bar';
 export { floatBarDefinition } from './render/float-bar/float-bar-definition';
 export { standardizeFloatBarOptions, type FloatBarOptions } from './render/float-bar/options';
 export { TextareaHubImplement } from './render/float-bar/textarea-hub';
+export { iconURL, type IconName } from './render/icons';
 export { mountIn } from './render/mount-in';
 export { speaksChinese } from './render/page-language';
 export { RETRIES_MS } from './render/pictures';

@@ -11,6 +11,7 @@ export { DeviceType } from '../../primitives';
 export { AnimationPriority } from '../../sync/engine/animation-frames';
 export { Delayer } from '../../sync/engine/timing';
 export { isCameraBorderEquals } from './camera/camera-border';
+export { CameraBorderTransformer } from './camera/camera-border-transformer';
 export {
   CameraBoundState,
   contentModeAspectFill,
@@ -44,6 +45,7 @@ export {
 export { CameramanImplement, CameraTransformation } from './input/cameraman';
 export type { EngineEvent } from './input/engine-event';
 export { RurorozirEventKind, type RurorozirEvent } from './input/rurorozir-event';
+export { arrayPut, arrayRemove } from './lists';
 export { RenderLayoutMode, type AbstractRenderEngine } from './render-engine';
 export { Rurorozir } from './rurorozir';
 export { ScreenImplement } from './screen/screen';

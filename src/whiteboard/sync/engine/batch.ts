@@ -1,6 +1,7 @@
-import { _isComputingDerivation, createAtom, runInAction, type IAtom } from 'mobx';
+import type { IAtom } from 'mobx';
 import { same } from './plain';
 import type { Synced } from './synced';
+import { StateObserverAdapter as adapter } from './toolkit/observer-adapter';
 
 /**
  * Observers of synced fields hear once, at the end of a batch, and only of what then differs from its
@@ -14,10 +15,10 @@ let touched: Synced[] = [];
 let depth = 0;
 let flushes = 0;
 
-export const isObserving = (): boolean => _isComputingDerivation();
+export const { isObserving } = adapter;
 
 export function observe(object: Synced, slot: number): void {
-  ((object.$observers ??= [])[slot] ??= createAtom(object.identifier)).reportObserved();
+  ((object.$observers ??= [])[slot] ??= adapter.create(object)).reportObserved();
 }
 
 /** To be called before the values of an object change. */
@@ -84,7 +85,7 @@ function flush(): void {
   const came = new Set<Synced>();
   for (const { $class, $before, $values } of list)
     if ($class.holds >= 0) moved($before![$class.holds], $values[$class.holds], left, came);
-  runInAction(() => {
+  adapter.observeUpdate(() => {
     for (const object of left) if (!came.has(object)) setGone(object, true);
     for (const object of came) setGone(object, false);
     for (const object of list) report(object);

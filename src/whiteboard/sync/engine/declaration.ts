@@ -15,6 +15,12 @@ export interface Member {
 /** A method that only reads: it runs on the calling client alone and makes no action. */
 export const noEffects = Symbol('noEffects');
 
+/**
+ * A value of this client alone, such as a cache: it may be written at any time, and no snapshot, roll-back
+ * or observer knows of it. So what an action does must not depend on it.
+ */
+export const transient = Symbol('transient');
+
 export interface EventDecorator {
   event: string | RegExp;
 }
@@ -25,7 +31,7 @@ export interface EventDecorator {
  */
 export const event = (name: string | RegExp): EventDecorator => ({ event: name });
 
-export type Decorator = typeof noEffects | EventDecorator;
+export type Decorator = typeof noEffects | typeof transient | EventDecorator;
 
 export type SyncedClass = new (...args: never[]) => Synced;
 
@@ -36,6 +42,7 @@ export interface ClassInfo {
   decorators: Readonly<Record<string, readonly Decorator[]>>;
   /** Names of the values, those of the super class first. */
   slots: readonly string[];
+  transients: ReadonlySet<string>;
   /** The values of a new object. */
   blank: readonly undefined[];
   /** Slots of pure data, which nobody needs to search for references. */
@@ -101,24 +108,42 @@ function addField(clazz: SyncedClass, name: string, slot: number): void {
   });
 }
 
+function addTransientField(clazz: SyncedClass, name: string): void {
+  const values = new WeakMap<Synced, unknown>();
+  Object.defineProperty(clazz.prototype, name, {
+    configurable: true,
+    get(this: Synced) {
+      return values.get(this);
+    },
+    set(this: Synced, value: unknown) {
+      values.set(this, value);
+    },
+  });
+}
+
 /** Gives a class its id and its synced fields. A member that a derived class lists again is one value. */
 export function declareClass(declaration: ClassDeclaration): void {
   const { classId, clazz, superClass, members, memberDecorators = {}, holds, data = [] } = declaration;
   if (declared.has(classId)) throw new Error(`class id ${classId} is taken`);
   const base = superClass && infoOf(superClass);
   if (superClass && !base) throw new Error(`super class ${superClass.name} is not declared`);
-  const slots = [...new Set([...(base?.slots ?? []), ...valuesOf(members)])];
+  const marked = Object.keys(memberDecorators).filter((name) => memberDecorators[name]!.includes(transient));
+  const transients = new Set([...(base?.transients ?? []), ...marked]);
+  const values = valuesOf(members).filter((name) => !transients.has(name));
+  const slots = [...new Set([...(base?.slots ?? []), ...values])];
   const info: ClassInfo = {
     id: classId,
     clazz,
     members,
     decorators: memberDecorators,
     slots,
+    transients,
     blank: slots.map(() => undefined),
     data: new Set([...(base?.data ?? []), ...data.map((name) => slots.indexOf(name))]),
     holds: holds === undefined ? (base?.holds ?? -1) : slots.indexOf(holds),
   };
-  for (const name of valuesOf(members)) addField(clazz, name, slots.indexOf(name));
+  for (const name of values) addField(clazz, name, slots.indexOf(name));
+  for (const name of marked) addTransientField(clazz, name);
   Object.defineProperty(clazz.prototype, '$class', { value: info });
   declared.set(classId, info);
 }

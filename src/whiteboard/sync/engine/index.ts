@@ -12,6 +12,7 @@
  *
  * Reading a model: any field may be read at any time; a mobx reaction that reads it runs again when the
  * value has changed. Connecting: `PilvoApp.createVennor`. Replaying: `PilvoApp.createReconstructor`.
+ * `toolkit/` has the engine's services as plain functions.
  */
 export { webSocketClass as getWebSocket } from '../../../base/web-socket';
 export { isPilvoWrappedObjectAccessible } from './batch';
@@ -43,6 +44,7 @@ export {
   event,
   findClassId,
   noEffects,
+  transient,
   withFields,
   type ClassDeclaration,
   type Decorator,
@@ -76,3 +78,4 @@ export type { ReplayRange } from './replay/fetcher';
 export { writeSnapshot } from './snapshot';
 export { Synced } from './synced';
 export { AnimationFrameTicker, Delayer, InvokeFrequencyLimiter } from './timing';
+export * from './toolkit/index';

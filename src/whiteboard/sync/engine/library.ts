@@ -121,7 +121,7 @@ export function createLibrary(root: new () => Synced, descriptor: LibraryDescrip
       const method = findProperty(root.prototype as object, name)?.value as Method | undefined;
       if (!method) throw new Error(`${root.name} has no method "${name}"`);
       for (const decorator of decorators[name] ?? [])
-        if (decorator !== noEffects) handlers.push({ name: decorator.event, method });
+        if (typeof decorator === 'object') handlers.push({ name: decorator.event, method });
       if (!isPublic) continue;
       const reads = decorators[name]?.includes(noEffects) ?? false;
       if (!reads) operations.set(name, method);

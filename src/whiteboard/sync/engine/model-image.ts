@@ -8,6 +8,7 @@ import { pack, unpack } from './packing';
 import { CHECKED, freeze } from './plain';
 import { capture, loadSnapshot, reachable, type Capture, type SnapshotRow } from './snapshot';
 import { execute, newRun, undo, type Run, type Synced } from './synced';
+import { scopeOf } from './toolkit/identifiers';
 
 /** Phases of one connection's copy of the model. */
 export enum ImagePhase {
@@ -281,17 +282,16 @@ export class Image implements Host {
   }
 
   private actionOf(frame: EffectiveFrame): Action {
-    const run = (part: string | number, user?: Run['user']) =>
-      newRun(frame.a, `${frame.a}.${part}`, { carried: this.carried, user });
+    const run = (user?: Run['user']) => newRun(frame.a, scopeOf(frame), { carried: this.carried, user });
     switch (frame.k) {
       case 'enter':
-        return { kind: 'system', name: 'Enter', args: [frame.device], run: run('enter', frame.user) };
+        return { kind: 'system', name: 'Enter', args: [frame.device], run: run(frame.user) };
       case 'leave':
-        return { kind: 'system', name: 'Leave', args: [], run: run('leave') };
+        return { kind: 'system', name: 'Leave', args: [], run: run() };
       case 'act':
-        return { kind: 'act', name: frame.m, args: readArguments(frame.p), run: run(frame.c) };
+        return { kind: 'act', name: frame.m, args: readArguments(frame.p), run: run() };
       case 'evt':
-        return { kind: 'evt', name: frame.n, args: readArguments(frame.p), run: run(frame.c) };
+        return { kind: 'evt', name: frame.n, args: readArguments(frame.p), run: run() };
     }
   }
 

@@ -136,7 +136,7 @@ export function undo(journal: unknown[]): void {
 }
 
 /** A field without "declare" stands on the object itself, hides the synced one and reaches nobody. */
-function checkFields(object: Synced): void {
+export function checkFields(object: Synced): void {
   for (const name of Object.keys(object))
     if (!OWN_FIELDS.has(name))
       throw new Error(`field "${name}" of ${object.$class.clazz.name} is not synced: write "declare"`);

@@ -1,7 +1,7 @@
 import * as mobx from 'mobx';
 import * as mobxReact from 'mobx-react-lite';
-import * as pilvo from '../engine/index';
 import type { LibraryNode } from '../engine/index';
+import * as pilvo from '../engine/toolkit/for-models';
 import { createLibraryNodeFetcher } from '../model/loader/script-loader';
 
 /** When the drawing model and its renderers are fetched. */

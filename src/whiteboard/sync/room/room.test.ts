@@ -17,6 +17,7 @@ import {
   ViewMode,
   type RoomImplement,
 } from '../../index';
+import { ImageShape } from '../model/index';
 import type { RoomCallbackTable } from './room-callbacks';
 import type { JoinRoomOptions } from './room-options';
 import type { TavlaWebSdkOptions } from './tavla-web-sdk';
@@ -284,6 +285,24 @@ it('undoes on the page that follows a removed one, also when own changes are not
   room.insertImage({ uuid: 'u', centerX: 0, centerY: 0, width: 10, height: 10, locked: false });
   room.cleanCurrentScene();
   expect([room.undo(), room.state.sceneState.scenes[0]!.componentsCount]).toEqual([0, 1]);
+});
+
+it.each([
+  ['at once', () => {}],
+  ['when the step is taken already', (room: RoomImplement) => room.setMemberState({ strokeWidth: 2 })],
+])('redoes an inserted image with its picture, which came %s', async (_when, meanwhile) => {
+  const room = await openBoard()('ann');
+  const pictures = () =>
+    room.applianceManager.scene.components.flatMap((c) => (c instanceof ImageShape ? [c.imageSrc] : []));
+  room.disableSerialization = false;
+  room.insertImage({ uuid: 'u', centerX: 0, centerY: 0, width: 10, height: 10, locked: false });
+  meanwhile(room);
+  room.completeImageUpload('u', 'cat.png');
+  room.setMemberState({ strokeWidth: 3 });
+  room.undo();
+  expect(pictures()).toEqual([]);
+  room.redo();
+  expect(pictures()).toEqual(['cat.png']);
 });
 
 it('reports how well rooms are connected, and where somebody got in vain', async () => {

@@ -136,7 +136,10 @@ export class RoomImplement extends RoomPages {
   }
 
   completeImageUpload(uuid: string, src: string): void {
-    if (this.isRoomEnableModify()) this.applianceManager.completeImageUpload(uuid, src);
+    if (!this.isRoomEnableModify()) return;
+    // First: the image may have been undone meanwhile, and then the model doesn't find it.
+    this.undoStack.onImageUploaded(uuid, src);
+    this.applianceManager.completeImageUpload(uuid, src);
   }
 
   lockImage(uuid: string, locked: boolean): void {

@@ -18,4 +18,6 @@ export interface CanvasLeafRenderer {
 export interface CanvasRendererClass {
   new (component: ComponentImplement, context: ViewScreenContext): CanvasLeafRenderer;
   isVisible?: IsVisible;
+  /** No cache keeps its picture: it is painted with every frame of its layer, and so is all that it overlaps. */
+  disableCache?: boolean;
 }

@@ -13,6 +13,8 @@ export class PaintedLeaf {
   order = 0;
   /** Time until which it is painted by itself, above the cached tiles; 0 for a leaf at rest. */
   liveUntil = 0;
+  /** Its picture must not be cached. */
+  readonly isFloat: boolean;
   private readonly renderer: CanvasLeafRenderer | undefined;
   private origin: Point;
   private hasFailed = false;
@@ -23,6 +25,7 @@ export class PaintedLeaf {
     context: ViewScreenContext,
     private readonly onError: (error: unknown) => void,
   ) {
+    this.isFloat = Renderer.disableCache ?? false;
     this.renderer = this.attempt(() => new Renderer(component, context));
     ({ bounds: this.bounds, origin: this.origin } = this.measure());
   }
@@ -48,8 +51,16 @@ export class PaintedLeaf {
 
   /** `left` and `top` are those of the canvas, in pixels of the scene at this scale. */
   paint(context: Context2D, scale: number, left: number, top: number): void {
+    if (this.isFloat) return;
     const { x, y } = this.origin;
     context.setTransform(scale, 0, 0, scale, x * scale - left, y * scale - top);
+    this.attempt(() => this.renderer?.paint(context));
+  }
+
+  /** Onto the screen's canvas, where the component is now. */
+  paintDirectly(context: Context2D, scale: number, left: number, top: number): void {
+    const { originX, originY } = this.component;
+    context.setTransform(scale, 0, 0, scale, originX * scale - left, originY * scale - top);
     this.attempt(() => this.renderer?.paint(context));
   }
 

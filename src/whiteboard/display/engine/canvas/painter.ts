@@ -8,6 +8,7 @@ import type { ProtoTree, TreeLeafNode } from '../tree/proto-tree';
 import { ShadowList } from '../tree/shadow-list';
 import type { Context2D } from './canvas-pool';
 import type { CanvasRendererClass } from './canvas-renderer';
+import { paintFloats } from './floats';
 import { BULK, MovingLeaves } from './moving-leaves';
 import { HURRIED, Pace, SMOOTH } from './pace';
 import { PaintedLeaf } from './painted-leaf';
@@ -32,6 +33,7 @@ export class Painter {
   private readonly leaves: ShadowList<Leaf, PaintedLeaf>;
   private readonly grid: TileGrid;
   private readonly moving: MovingLeaves;
+  private readonly floats = new Set<PaintedLeaf>();
   private readonly smooth = new Pace(SMOOTH);
   private readonly hurried = new Pace(HURRIED);
   private isTransition = false;
@@ -75,6 +77,7 @@ export class Painter {
     context.resetTransform();
     this.grid.draw(context, vision, viewport);
     this.moving.draw(context, vision, viewport);
+    paintFloats(context, this.floats, this.leaves.values, vision, viewport);
   }
 
   dispose(): void {
@@ -102,7 +105,9 @@ export class Painter {
 
   private createLeaf(component: ComponentImplement): PaintedLeaf {
     const { findRenderer, onError } = this.options;
-    return new PaintedLeaf(component, findRenderer(component)!, this.context, onError);
+    const leaf = new PaintedLeaf(component, findRenderer(component)!, this.context, onError);
+    if (leaf.isFloat) this.floats.add(leaf);
+    return leaf;
   }
 
   private updateContext(context: ViewScreenContext): void {
@@ -130,6 +135,7 @@ export class Painter {
     const isSameOrder = this.number();
     this.moving.forget(removed, isSameOrder);
     for (const leaf of removed) leaf.dispose();
+    for (const leaf of removed) this.floats.delete(leaf);
     if (added.length + removed.length > BULK || !isSameOrder) this.moving.reset();
     else this.moving.enliven(added);
   }

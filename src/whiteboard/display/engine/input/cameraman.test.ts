@@ -90,6 +90,27 @@ describe('the cameraman', () => {
     expect(heard).toEqual([]);
   });
 
+  it.each([
+    ['that it fits', { maxScale: 5 }, { centerX: 0, centerY: 0, scale: 2 }, 2.2],
+    ['of a smaller scale', { maxScale: 1, damping: 1 }, { centerX: 0, centerY: 0, scale: 1 }, 1],
+    ['elsewhere', { centerX: 1000, width: 600 }, { centerX: 900, centerY: 0, scale: 2 }, 2.2],
+  ])(
+    'takes a border %s in the middle of a pinch, which goes on from there',
+    (_what, border, camera, later) => {
+      const { screen, cameraman, touch } = setUp(DeviceType.Touch);
+      const apart = (way: number) => [400 - way, 400 + way].map((x) => ({ x, y: 300 }));
+      touch(Kind.TouchStart, apart(100)[0]!);
+      touch(Kind.TouchStart, ...apart(100));
+      touch(Kind.TouchMove, ...apart(200));
+      cameraman.setCameraBorder(border);
+      expect(screen.camera).toEqual(camera);
+      touch(Kind.TouchMove, ...apart(220));
+      expect(screen.camera).toEqual({ ...camera, scale: expect.closeTo(later) });
+      touch(Kind.TouchEnd);
+      expect([screen.camera.centerX, screen.isTransition]).toEqual([camera.centerX, false]);
+    },
+  );
+
   it('goes where it is told after a pinch whose end never came', () => {
     const { screen, cameraman, phases, touch } = setUp(DeviceType.Touch);
     const [a, b] = [

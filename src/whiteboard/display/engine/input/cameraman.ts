@@ -1,6 +1,7 @@
 import { DeviceType, type Size } from '../../../primitives';
 import { isSameCamera, zoomedCamera } from '../camera/camera';
 import { isCameraBorderEquals, NO_BORDER, type CameraBorder } from '../camera/camera-border';
+import { CameraBorderTransformer } from '../camera/camera-border-transformer';
 import {
   AnimationMode,
   type CameraMove,
@@ -52,6 +53,13 @@ const ROUTES: Record<DeviceType, Partial<Record<Kind, Route>>> = {
   [DeviceType.Surface]: routes(Route.Wheel, Route.Touch, Route.PassOn, Route.PassOn),
 };
 
+/** Two fingers that move the camera. */
+interface Gesture {
+  /** Where they have it, without what a changed border adds. */
+  camera: CameraStateRecord;
+  transformer: CameraBorderTransformer;
+}
+
 type Listeners<Value> = Set<(value: Value) => void>;
 const tell = <Value>(listeners: Listeners<Value>, value: Value): void => {
   for (const listener of listeners) listener(value);
@@ -62,7 +70,7 @@ export class CameramanImplement {
   disableCameraTransform = false;
   private border = NO_BORDER;
   private isReleased = false;
-  private isGestureRunning = false;
+  private gesture: Gesture | undefined;
   private isDragging = false;
   /** Where the camera goes when the last finger is up. */
   private cameraAfterGroup: CameraStateRecord | undefined;
@@ -123,7 +131,8 @@ export class CameramanImplement {
     const border = Object.freeze({ ...this.border, ...partial });
     if (isCameraBorderEquals(border, this.border)) return this.border;
     this.border = this.cameraView.border = border;
-    if (!this.isGestureRunning) this.returnIntoBorder();
+    if (this.gesture) this.carryGestureIntoBorder(this.gesture);
+    else this.returnIntoBorder();
     return border;
   }
 
@@ -164,7 +173,7 @@ export class CameramanImplement {
   }
 
   private afterGesture(operation: () => void): void {
-    if (this.isGestureRunning) this.deferred = operation;
+    if (this.gesture) this.deferred = operation;
     else operation();
   }
 
@@ -248,20 +257,23 @@ export class CameramanImplement {
   }
 
   private beginGesture(event: EngineEvent): void {
-    this.isGestureRunning = true;
+    this.gesture = { camera: this.screen.camera, transformer: new CameraBorderTransformer(this.border) };
     tell(this.transformations, CameraTransformation.Begin);
     this.cameraView.beginWithCamera(this.screen.camera, event.touches!);
     this.moveByGesture(event);
   }
 
   private moveByGesture({ touches }: EngineEvent): void {
-    if (!this.isGestureRunning) return;
-    this.screen.setCameraTransfrom(this.cameraView.handleTouchesAndGetCameraMoving(touches!), true);
+    const { gesture } = this;
+    if (!gesture) return;
+    gesture.camera = this.cameraView.handleTouchesAndGetCameraMoving(touches!);
+    this.screen.setCameraTransfrom(gesture.transformer.apply(gesture.camera), true);
   }
 
   private endGesture(): void {
-    if (!this.isGestureRunning) return;
-    this.isGestureRunning = false;
+    if (!this.gesture) return;
+    this.gesture = undefined;
+    this.cameraView.border = this.border;
     this.cameraAfterGroup = this.cameraView.completeAndGetValidCamera(this.screen.camera);
     const { deferred } = this;
     this.deferred = undefined;
@@ -288,6 +300,12 @@ export class CameramanImplement {
     this.cameraView.screenSize = { width, height };
     this.returnIntoBorder();
   };
+
+  private carryGestureIntoBorder({ camera, transformer }: Gesture): void {
+    transformer.setCurrentBorder(this.border, camera, this.screen);
+    this.cameraView.border = transformer.adaptOriginBorder;
+    this.screen.setCameraTransfrom(transformer.apply(camera), true);
+  }
 
   private returnIntoBorder(): void {
     const { camera } = this.screen;

@@ -5,7 +5,7 @@ import { AnimationMode } from '../camera/camera-state';
 import { isSameMargin, standardizeMargin, type Margin, type MarginOption } from '../geometry';
 import { Spring } from '../spring';
 import type { ComponentDefinitionImplement } from './component-definition';
-import type { TreeLeafNode } from './proto-tree';
+import { TreeLeafNode } from './proto-tree';
 
 export enum ComponentKind {
   Group,
@@ -170,7 +170,7 @@ export class ComponentImplement extends AbstractComponentNode {
     this.definition = descriptor.definition;
     this.previewURL = descriptor.previewURL;
     this._payload = descriptor.payload;
-    this.treeNode = { id: this.id, parent: undefined, value: this };
+    this.treeNode = new TreeLeafNode(this.id, this);
   }
 
   get payload(): object {

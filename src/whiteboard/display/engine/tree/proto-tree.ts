@@ -9,8 +9,20 @@ interface NodeOf {
   parent: TreeGroupNode | undefined;
 }
 
-export interface TreeLeafNode<Value extends Ordered = Ordered> extends NodeOf {
-  readonly value: Value;
+export class TreeLeafNode<Value extends Ordered = Ordered> implements NodeOf {
+  parent: TreeGroupNode | undefined;
+
+  constructor(
+    readonly id: string,
+    readonly value: Value,
+  ) {}
+
+  get firstLeaf(): this {
+    return this;
+  }
+  get lastLeaf(): this {
+    return this;
+  }
 }
 
 export interface TreeGroupNode extends NodeOf {

@@ -13,6 +13,26 @@ export class ShadowList<Leaf extends TreeLeafNode, Value> {
     tree.forEachLeaf((leaf) => void this.add(leaf));
   }
 
+  /** The leaves of several lists of one tree, in its order. A leaf that some share has the first one's value. */
+  static merge<Leaf extends TreeLeafNode, Value>(
+    ...lists: [ShadowList<Leaf, Value>, ...ShadowList<Leaf, Value>[]]
+  ): ShadowList<Leaf, Value> {
+    const ownerOf = (leaf: TreeLeafNode) => lists.find((list) => list.byLeaf.has(leaf));
+    const isListed = (leaf: TreeLeafNode): leaf is Leaf => ownerOf(leaf) !== undefined;
+    return new ShadowList(lists[0].tree, isListed, (leaf) => ownerOf(leaf)!.find(leaf)!);
+  }
+
+  /** Like a merged list it shares the values of its source, and takes a diff after that has. */
+  filter(isWanted: (value: Value) => boolean): ShadowList<Leaf, Value> {
+    const isListed = (leaf: TreeLeafNode): leaf is Leaf =>
+      this.byLeaf.has(leaf) && isWanted(this.find(leaf)!);
+    return new ShadowList(this.tree, isListed, (leaf) => this.find(leaf)!);
+  }
+
+  [Symbol.iterator](): Iterator<Value> {
+    return this.entries.values();
+  }
+
   /** In paint order. */
   get values(): readonly Value[] {
     return this.entries;

@@ -1,5 +1,5 @@
-import { Check, ChevronDown, ChevronUp } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { Icon } from '../icons';
 import { fontSizeList, largerFontSize, parseFontSize, smallerFontSize } from './font-size';
 import type { BarLabels } from './texts';
 
@@ -37,15 +37,15 @@ export function FontSizeControl({ size, labels, opensDownwards, onCommit, onStep
     onStep();
     commit(next);
   };
-  const arrow = (label: string, next: number | undefined, Icon: typeof ChevronUp) => (
+  const arrow = (name: 'larger' | 'smaller', next: number | undefined) => (
     <button
       type="button"
       className="arrow-button"
-      aria-label={label}
+      aria-label={labels[name]}
       disabled={next === undefined}
       onClick={() => step(next)}
     >
-      <Icon width={8} height={8} strokeWidth={3} />
+      <Icon name={name} width={8} height={8} strokeWidth={3} />
     </button>
   );
   return (
@@ -74,8 +74,8 @@ export function FontSizeControl({ size, labels, opensDownwards, onCommit, onStep
         }}
       />
       <div className="font-size-buttons">
-        {arrow(labels.larger, number === undefined ? undefined : largerFontSize(number), ChevronUp)}
-        {arrow(labels.smaller, number === undefined ? undefined : smallerFontSize(number), ChevronDown)}
+        {arrow('larger', number === undefined ? undefined : largerFontSize(number))}
+        {arrow('smaller', number === undefined ? undefined : smallerFontSize(number))}
       </div>
       {isFocusInput && (
         <div
@@ -95,7 +95,7 @@ export function FontSizeControl({ size, labels, opensDownwards, onCommit, onStep
               onMouseEnter={() => setHover(i)}
               onClick={() => commit(listed)}
             >
-              {listed === Math.trunc(Number(shown)) && <Check className="check" />}
+              {listed === Math.trunc(Number(shown)) && <Icon name="check" className="check" />}
               {listed}
             </button>
           ))}

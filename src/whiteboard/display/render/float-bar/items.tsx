@@ -1,18 +1,7 @@
-import {
-  Bold,
-  Copy,
-  Italic,
-  Layers2,
-  Lock,
-  LockOpen,
-  Strikethrough,
-  Trash2,
-  Underline,
-  type LucideIcon,
-} from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Size } from '../../../primitives';
 import type { ImageShape, TextareaShape } from '../../../sync/model/index';
+import { Icon, type IconName } from '../icons';
 import type { FloatBarDelegate } from './delegate';
 import { FontColorControl } from './font-color-control';
 import { commonFontSize } from './font-size';
@@ -40,7 +29,7 @@ export interface BarTools {
   maskHideFloatBarSometime(): void;
 }
 
-const button = (key: string, Icon: LucideIcon, onClick: () => void, isActive = false): Item => ({
+const button = (key: string, icon: IconName, onClick: () => void, isActive = false): Item => ({
   ...BUTTON,
   key,
   content: (
@@ -51,23 +40,18 @@ const button = (key: string, Icon: LucideIcon, onClick: () => void, isActive = f
       aria-label={key}
       onClick={onClick}
     >
-      <Icon size={18} strokeWidth={1.75} />
+      <Icon name={icon} size={18} strokeWidth={1.75} />
     </button>
   ),
 });
 
-const STYLES = [
-  ['bold', Bold],
-  ['italic', Italic],
-  ['underline', Underline],
-  ['lineThrough', Strikethrough],
-] as const;
+const STYLES = ['bold', 'italic', 'underline', 'lineThrough'] as const;
 
 /** A style counts as set when all texts have it. */
 function styleItems(texts: readonly TextareaShape[], { delegate, labels }: BarTools): Item[] {
-  return STYLES.map(([key, Icon]) => {
+  return STYLES.map((key) => {
     const isSet = texts.every(({ format }) => format[key]);
-    return button(labels[key], Icon, () => delegate.updateTextareaFormat({ [key]: !isSet }), isSet);
+    return button(labels[key], key, () => delegate.updateTextareaFormat({ [key]: !isSet }), isSet);
   });
 }
 
@@ -104,13 +88,13 @@ export function textItems(texts: readonly TextareaShape[], tools: BarTools): Ite
 
 export function lockItem(images: readonly ImageShape[], { delegate, labels }: BarTools): Item {
   const isLocked = images.some((image) => image.locked);
-  const [label, Icon] = isLocked ? ([labels.unlock, LockOpen] as const) : ([labels.lock, Lock] as const);
-  return button(label, Icon, () => delegate.lockImages(!isLocked), isLocked);
+  const name = isLocked ? 'unlock' : 'lock';
+  return button(labels[name], name, () => delegate.lockImages(!isLocked), isLocked);
 }
 
 export function editItems({ delegate, labels, menu, toggleMenu }: BarTools): Item[] {
   const isOpen = menu === 'layers';
-  const layers = button(labels.order, Layers2, () => toggleMenu('layers'), isOpen);
+  const layers = button(labels.order, 'order', () => toggleMenu('layers'), isOpen);
   const content = (
     <>
       {layers.content}
@@ -119,7 +103,7 @@ export function editItems({ delegate, labels, menu, toggleMenu }: BarTools): Ite
   );
   return [
     { ...layers, content },
-    button(labels.duplicate, Copy, () => delegate.duplicate()),
-    button(labels.delete, Trash2, () => delegate.delete()),
+    button(labels.duplicate, 'duplicate', () => delegate.duplicate()),
+    button(labels.delete, 'delete', () => delegate.delete()),
   ];
 }

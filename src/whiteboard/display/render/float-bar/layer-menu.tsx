@@ -1,4 +1,4 @@
-import { BringToFront, SendToBack } from 'lucide-react';
+import { Icon } from '../icons';
 import type { FloatBarDelegate } from './delegate';
 import type { BarLabels } from './texts';
 
@@ -10,24 +10,24 @@ interface LayerMenuProps {
 
 export function LayerMenu({ delegate, labels, onDone }: LayerMenuProps) {
   const entries = [
-    [labels.toFront, BringToFront, () => delegate.moveSelectedComponentsToTop()],
-    [labels.toBack, SendToBack, () => delegate.moveSelectedComponentsToBottom()],
+    ['toFront', () => delegate.moveSelectedComponentsToTop()],
+    ['toBack', () => delegate.moveSelectedComponentsToBottom()],
   ] as const;
   return (
     <div className="image-layer-menu">
-      {entries.map(([label, Icon, move]) => (
+      {entries.map(([name, move]) => (
         <button
-          key={label}
+          key={name}
           type="button"
           className="normal-button"
-          title={label}
-          aria-label={label}
+          title={labels[name]}
+          aria-label={labels[name]}
           onClick={() => {
             move();
             onDone();
           }}
         >
-          <Icon size={18} strokeWidth={1.75} />
+          <Icon name={name} size={18} strokeWidth={1.75} />
         </button>
       ))}
     </div>

@@ -1,6 +1,7 @@
 import type { RecordedSlice } from '../../../../wire/recordings';
 import type { RecordingFetcher, ReplayRange } from '../replay/fetcher';
 import type { Reconstructor, ReconstructorOptions } from '../replay/reconstructor';
+import { ImageFactory } from '../toolkit/index';
 import { FetcherFactory, type FetcherFactoryOptions } from './fetcher-factory';
 import type { NetState } from './net-state';
 import { VennorImplement } from './vennor';
@@ -16,6 +17,7 @@ export interface PilvoAppOptions extends FetcherFactoryOptions {
 
 /** What all rooms of one application share of the sync engine. */
 export class PilvoApp {
+  private readonly imageFactory = new ImageFactory();
   private readonly fetcherFactory: FetcherFactory;
 
   constructor(private readonly options: PilvoAppOptions) {
@@ -32,6 +34,7 @@ export class PilvoApp {
       netState,
       enableAnimationFrame,
       reconnectionOptions,
+      imageFactory: this.imageFactory,
       fetcherFactory: this.fetcherFactory,
     });
   }

@@ -3,6 +3,7 @@ import type { LogWriter } from '../../../primitives';
 import type { EventWithDescription } from '../event-description';
 import type { ImagePhase } from '../model-image';
 import type { LibraryNode } from '../library';
+import type { ImageFactory } from '../toolkit/index';
 import type { FetcherFactory } from './fetcher-factory';
 import type { NetState } from './net-state';
 import type { ReconnectionOptions } from './web-socket-session';
@@ -60,6 +61,7 @@ export interface VennorOptions {
   userPayload?: unknown;
   /** Gives the model, which is loaded apart. */
   libraryNodeFetcher(): Promise<LibraryNode>;
+  imageFactory: ImageFactory;
   fetcherFactory: FetcherFactory;
   enableAnimationFrame: boolean;
   reconnectionOptions?: ReconnectionOptions;

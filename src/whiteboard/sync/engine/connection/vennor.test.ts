@@ -131,6 +131,19 @@ describe('a live room', () => {
     ]);
   });
 
+  it('goes on when a callback of its owner fails', async () => {
+    const { join } = await lesson();
+    const error = vi.spyOn(quiet, 'error');
+    const failure = new Error('broken');
+    const fail = () => {
+      throw failure;
+    };
+    const ann = await join('ann', { onPhaseChanged: fail, onEventFire: fail });
+    ann.vennor.dispatch('wave', null);
+    await vi.waitFor(() => expect(error).toHaveBeenCalledWith('onEventFire', 'failed:', failure));
+    expect(ann.vennor.phase).toBe('connected');
+  });
+
   it('gives writing back and takes it again as a new member', async () => {
     const { join } = await lesson();
     const onSelfUserIdUpdate = vi.fn<Heard<'onSelfUserIdUpdate'>>();

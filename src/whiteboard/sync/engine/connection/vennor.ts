@@ -2,12 +2,13 @@ import type { BoardFrame, Json } from '../../../../wire/board';
 import { EventPhase } from '../context';
 import { asError } from '../errors';
 import { getEventWithDescription } from '../event-description';
-import type { FiredEvent, GeneratedAction, ImagePhase } from '../model-image';
+import type { GeneratedAction, ImagePhase } from '../model-image';
 import { getLibraryWithClass, type LibraryNode } from '../library';
 import { FramePicker } from '../playout/frame-picker';
 import { VennorSession, type VennorSessionCallbacks } from '../playout/vennor-session';
 import type { Synced } from '../synced';
 import { AnimationFrameTicker, Delayer } from '../timing';
+import { wrapCallbacks } from '../toolkit/index';
 import { VennorAuthorState } from './author-state';
 import { ServiceClock } from './service-clock';
 import {
@@ -55,9 +56,13 @@ export class VennorImplement {
   private readonly authorState: VennorAuthorState;
   private readonly intervalResetter: Delayer;
   private readonly modifiedTicker: AnimationFrameTicker;
+  private readonly options: VennorOptions;
 
-  constructor(private readonly options: VennorOptions) {
-    const { callbacks } = options;
+  constructor(options: VennorOptions) {
+    const callbacks = wrapCallbacks(options.callbacks, (name, error) =>
+      options.logger.error(name, 'failed:', error),
+    );
+    this.options = { ...options, callbacks };
     this.authorState = new VennorAuthorState((id) => {
       if (this.isUsable) callbacks.onSelfUserIdUpdate?.(id);
     });
@@ -241,11 +246,12 @@ export class VennorImplement {
 
   private buildVennorSession({ connection, snapshot, actionFrames }: Connected): void {
     this.destroySession();
-    const { logger, enableAnimationFrame } = this.options;
+    const { logger, imageFactory, enableAnimationFrame } = this.options;
     const session: VennorSession = new VennorSession({
       logger,
       connection,
       library: getLibraryWithClass(this.socketSession!.libraryNode.libraryClass),
+      imageFactory,
       snapshot,
       initializeActionFrames: actionFrames,
       enableAnimationFrame,
@@ -282,7 +288,7 @@ export class VennorImplement {
         callbacks.onCatchErrorWhenAppendFrame ?? ((_frame, error) => logger.error(error)),
       onGeneratedActionFrame: (action) => this.send(action, send),
       onModified: () => this.modified(),
-      onEventFire: (event) => this.fire(event),
+      onEventFire: (event) => callbacks.onEventFire?.(getEventWithDescription(event, EventPhase.Dispatched)),
       onClientCrashWithError: (error) => {
         if (this.phase === VennorPhase.Connected) this.socketSession?.reconnectWithError(asError(error));
       },
@@ -296,14 +302,6 @@ export class VennorImplement {
       send(action);
     } catch (error) {
       this.options.callbacks.onReceivedWarning?.(asError(error).message);
-    }
-  }
-
-  private fire(event: FiredEvent): void {
-    try {
-      this.options.callbacks.onEventFire?.(getEventWithDescription(event, EventPhase.Dispatched));
-    } catch (error) {
-      this.options.logger.error('a listener of', event.event, 'failed:', error);
     }
   }
 

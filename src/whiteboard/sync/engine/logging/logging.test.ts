@@ -40,6 +40,22 @@ describe('whiteboard reports', () => {
     expect(String(warn.mock.calls[0])).toContain('3 times failed');
   });
 
+  it('go on behind one that is never answered', async () => {
+    const { posts, read } = telemetry();
+    const timeUp = new AbortController();
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(timeUp.signal);
+    vi.mocked(fetch).mockImplementationOnce(
+      (_url, options) =>
+        new Promise((_resolve, reject) => options!.signal?.addEventListener('abort', reject)),
+    );
+    vi.spyOn(console, 'info').mockImplementation(() => {});
+    const logger = new TavlaLoggerFactory('team', 'app').createRealtimeLogger('room', 'sg');
+    for (const n of [1, 2]) logger.info(n);
+    await vi.waitFor(() => expect(fetch).toHaveBeenCalledOnce());
+    timeUp.abort();
+    await vi.waitFor(() => expect(posts.map((post) => read(post, 'DebugLog').message)).toEqual(['1', '2']));
+  });
+
   it('carry their tags and figures as text, and a signature', async () => {
     const { posts, read } = telemetry();
     const factory = new QualityLoggerFactory('team', 'app');

@@ -34,11 +34,15 @@ class LogQueue<T> {
 
 const ATTEMPTS = 3;
 
+/** All reports wait behind the one on its way: a host that never answers must not hold them for ever. */
+const ANSWER_MS = 10_000;
+
 async function post({ url, envelope }: Letter): Promise<void> {
   const reply = await fetch(url, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(envelope),
+    signal: AbortSignal.timeout(ANSWER_MS),
   });
   if (!reply.ok) throw new Error(`report log failed, request status code ${reply.status}`);
 }

@@ -1,9 +1,9 @@
 import type { BoardFrame, Json } from '../../../../wire/board';
 import type { LogWriter } from '../../../primitives';
 import type { WebSocketConnection } from '../connection/web-socket-connection';
-import { Image, type GeneratedAction, type ImageCallbacks, type SnapshotFrame } from '../model-image';
+import type { GeneratedAction, Image, ImageCallbacks, SnapshotFrame } from '../model-image';
 import type { Library } from '../library';
-import { writeSnapshot } from '../snapshot';
+import { createSnapshotManager, type ImageFactory } from '../toolkit/index';
 import { FrameIdAsserter, FramePicker } from './frame-picker';
 import { PlayerBufferMode } from './abstract-player-buffer';
 import { playerBufferFactory } from './buffer-factory';
@@ -22,6 +22,7 @@ export interface VennorSessionOptions {
   logger: LogWriter;
   connection: WebSocketConnection;
   library: Library;
+  imageFactory: ImageFactory;
   /** As it came with "welcome". */
   snapshot: SnapshotFrame;
   initializeActionFrames: readonly BoardFrame[];
@@ -55,7 +56,7 @@ export class VennorSession {
     this.connection = options.connection;
     this.callbacks = callbacks;
     this.id = snapshot.session;
-    this.image = new Image({
+    this.image = options.imageFactory.createWithSnapshot({
       library: options.library,
       snapshotFrame: snapshot,
       actionFrames: options.initializeActionFrames,
@@ -154,10 +155,10 @@ export class VennorSession {
 
   /** Written in slices, so that drawing goes on. */
   private async sendSnapshot(): Promise<void> {
-    const f = this.image.frameId;
+    const { f, pieces } = createSnapshotManager(this.image).take();
     const texts: string[] = [];
     let begun = performance.now();
-    for (const text of writeSnapshot(this.image.capture())) {
+    for (const text of pieces) {
       texts.push(text);
       // A hidden page gets a turn once a second and has nothing to draw.
       if (globalThis.document?.hidden || performance.now() - begun < WRITING_MS) continue;

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import type { Resolver } from '../../engine/index';
 import * as TavlaModel from '../index';
-import { createLibraryNodeFetcher, LOADER_NAME, type Resolver, type TavlaRender } from './script-loader';
+import { createLibraryNodeFetcher, LOADER_NAME, type TavlaRender } from './script-loader';
 import { registerUnit } from './unit';
 
 afterEach(() => void Reflect.deleteProperty(globalThis, LOADER_NAME));

@@ -1,4 +1,4 @@
-import type { LibraryNode } from '../../engine/index';
+import { defineModulesLoader, type LibraryNode } from '../../engine/index';
 
 /** The model half of the unit that is loaded at run time. */
 export type TavlaModel = typeof import('../index');
@@ -13,20 +13,10 @@ type UnitNode = LibraryNode<{ TavlaModel: TavlaModel; TavlaRender: TavlaRender }
 /** Name of the registry function on the page's global object. */
 export const LOADER_NAME = '__pennetScriptLoader';
 
-/** Gives the outside modules that a unit needs, by key. */
-export type Resolver = (key: string) => unknown;
-
 export interface UnitExports {
   'tavla-model': TavlaModel;
   'tavla-render': TavlaRender;
 }
-
-export interface ScriptLoader {
-  (unitName: string): Resolver;
-  (versionedId: string, exports: UnitExports | undefined, error?: unknown): void;
-}
-
-type Registration = { exports: UnitExports } | { error: unknown };
 
 function nodeOf({ 'tavla-model': model, 'tavla-render': render }: UnitExports): UnitNode {
   const { root, descriptor } = model.default;
@@ -45,28 +35,11 @@ export function createLibraryNodeFetcher(
   modules: Readonly<Record<string, unknown>>,
   loadUnit: () => Promise<unknown>,
 ): () => Promise<UnitNode> {
-  let registration: Registration | undefined;
-
-  const resolve: Resolver = (key) => {
-    if (!Object.hasOwn(modules, key)) throw new Error(`unknown module "${key}"`);
-    return modules[key];
-  };
-  const register = (...[, exports, error]: [string, UnitExports?, unknown?]): Resolver | void => {
-    if (exports) registration = { exports };
-    else if (error !== undefined) registration = { error };
-    else return resolve;
-  };
-
-  return async () => {
-    if (!registration || 'error' in registration) {
-      registration = undefined;
-      Object.assign(globalThis, { [LOADER_NAME]: register });
-      await loadUnit();
-    }
-    // `loadUnit` has changed it.
-    const result = registration as Registration | undefined;
-    if (!result) throw new Error('the drawing model has not registered itself');
-    if ('error' in result) throw new Error('the drawing model cannot be loaded', { cause: result.error });
-    return nodeOf(result.exports);
-  };
+  const load = defineModulesLoader<UnitExports>({
+    name: LOADER_NAME,
+    what: 'the drawing model',
+    modules,
+    loadUnit,
+  });
+  return async () => nodeOf(await load());
 }

@@ -1,11 +1,12 @@
-import { LOADER_NAME, type Resolver, type ScriptLoader, type UnitExports } from './script-loader';
+import type { ModulesLoader, Resolver } from '../../engine/index';
+import { LOADER_NAME, type UnitExports } from './script-loader';
 
 const UNIT_NAME = 'link.pennet/tavla-model-render';
 const VERSIONED_ID = `${UNIT_NAME}/2.6.2-2.13.3.8a36f73f33478bc5a7336d8d16f61f31`;
 
 /** Runs the unit's entry and hands its exports to the page's registry; a failure is told there too. */
 export function registerUnit(entry: (resolve: Resolver) => UnitExports): void {
-  const load = (globalThis as { [LOADER_NAME]?: ScriptLoader })[LOADER_NAME];
+  const load = (globalThis as { [LOADER_NAME]?: ModulesLoader<UnitExports> })[LOADER_NAME];
   if (typeof load !== 'function') throw new Error(`invalid window.${LOADER_NAME}`);
   try {
     load(VERSIONED_ID, entry(load(UNIT_NAME)));

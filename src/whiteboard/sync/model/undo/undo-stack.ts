@@ -1,5 +1,5 @@
 import { textOfPath } from '../scenes/scene-path';
-import type { Commit, StepMap } from './steps';
+import type { Commit, Step, StepMap } from './steps';
 
 /** Older steps are forgotten. */
 const MOST_STEPS = 200;
@@ -46,6 +46,8 @@ const pathOf = ({ undo }: Commit): string | undefined => {
  */
 export class UndoStack {
   private readonly pages = new Map<string, Page>();
+  /** Addresses by the uuid of their image. */
+  private readonly pictures = new Map<unknown, string>();
   private scenePath = '';
   private hasText = false;
   private told = { undo: 0, redo: 0 };
@@ -81,6 +83,11 @@ export class UndoStack {
     this.tell();
   }
 
+  /** An image's step is recorded when it is inserted, before it has its picture. */
+  onImageUploaded(uuid: string, src: string): void {
+    this.pictures.set(uuid, src);
+  }
+
   setCurrentScenePath(path: string): void {
     this.scenePath = path;
     this.hasText = false;
@@ -92,11 +99,19 @@ export class UndoStack {
     const page = this.page(this.scenePath);
     const commit = page[from].at(-1);
     if (commit) {
-      for (const steps of chunksOf(commit[from])) this.options.execute(steps);
+      for (const steps of chunksOf(this.withPictures(commit[from]))) this.options.execute(steps);
       page[from].pop();
       page[to].push(commit);
     }
     this.tell();
+  }
+
+  private withPictures(steps: StepMap): StepMap {
+    const complete = (step: Step): Step => {
+      const imageSrc = this.pictures.get(step.create?.uuid);
+      return step.create && imageSrc ? { ...step, create: { imageSrc, ...step.create } } : step;
+    };
+    return Object.fromEntries(Object.entries(steps).map(([key, step]) => [key, complete(step)]));
   }
 
   private page(path: string): Page {
