@@ -11,7 +11,7 @@ import {
 import type { Settings } from '../../settings';
 import { awaitFarewell } from './farewell';
 import { VIDEO_CODECS } from './key-frame';
-import { followPath } from './path';
+import { followPath, isFromPage } from './path';
 
 /** A page that gave up its offer says nothing. */
 const UP_WITHIN_MS = 15_000;
@@ -62,9 +62,9 @@ export class MediaConnection {
   private readonly pc: RTCPeerConnection;
   private lastAnswer: Promise<unknown> = Promise.resolve();
   private transport: RTCDtlsTransport | null = null;
-  private consent = { requests: 0, at: Date.now() };
   private readonly deadline: NodeJS.Timeout;
-  private watch: NodeJS.Timeout | undefined;
+  /** Runs once the connection is up. This side never asks by itself whether the other one is still there. */
+  private consent: NodeJS.Timeout | undefined;
   private isClosed = false;
 
   constructor(
@@ -73,7 +73,11 @@ export class MediaConnection {
   ) {
     this.pc = create(settings, (...request) => {
       const [transport] = this.pc.iceTransports;
-      if (transport) followPath(transport, request);
+      if (!transport) return true;
+      // Not by the counter of the chosen path: a later offer names the page's address, which makes a
+      // second path to it, and the requests are counted on one of the two only.
+      if (isFromPage(transport, request)) this.consent?.refresh();
+      followPath(transport, request);
       return true;
     });
     open++;
@@ -106,7 +110,7 @@ export class MediaConnection {
     this.isClosed = true;
     open--;
     clearTimeout(this.deadline);
-    clearInterval(this.watch);
+    clearTimeout(this.consent);
     void this.pc.close();
   }
 
@@ -123,20 +127,13 @@ export class MediaConnection {
     if (this.isClosed) return;
     clearTimeout(this.deadline);
     awaitFarewell(this.transport!, () => this.lose());
-    this.watch = setInterval(() => this.checkConsent(), CONSENT_MS / 6);
+    this.consent = setTimeout(() => this.lose(), CONSENT_MS);
     this.events.up();
-  }
-
-  /** This side never asks by itself whether the other one is still there. */
-  private checkConsent(): void {
-    const requests = this.transport!.iceTransport.connection.nominated?.requestsReceived ?? 0;
-    if (requests !== this.consent.requests) this.consent = { requests, at: Date.now() };
-    else if (Date.now() - this.consent.at > CONSENT_MS) this.lose();
   }
 
   private lose(): void {
     if (this.isClosed) return;
     this.close();
-    this.events.lost(this.watch !== undefined);
+    this.events.lost(this.consent !== undefined);
   }
 }
