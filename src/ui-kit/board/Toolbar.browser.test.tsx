@@ -37,6 +37,7 @@ it('lets the keyboard into the pens and back', async () => {
   board(<Pens label="Pens" isActive onClick={choose} />);
   await userEvent.keyboard('{Tab}{Enter}');
   await expect.element(button('Pencil')).toHaveFocus();
+  await expect.element(page.getByRole('tooltip', { name: 'Pencil' })).toBeVisible();
   await userEvent.keyboard('{Escape}');
   await expect.element(button('Pens')).toHaveFocus();
   await userEvent.keyboard('{ArrowDown}');

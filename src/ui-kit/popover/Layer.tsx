@@ -82,6 +82,8 @@ export function Layer(props: LayerProps) {
               data-state={state.open ? 'open' : 'closed'}
               onPointerEnter={state.stay}
               onPointerLeave={state.leave}
+              // The tooltip of the control with the focus lies on top, and would keep the key to itself.
+              onKeyDown={({ key }) => key === 'Escape' && state.setOpen(false)}
             >
               {props.children}
             </Popper.Content>
