@@ -27,7 +27,8 @@ async function openClass(room: string) {
   await enter(tom, 'tom', Role.teacher, room);
   await enter(amy, 'amy', Role.student, room);
   await tom.page.evaluate(() => member.small.teacherAcceptHandsUp('amy2'));
-  await sees(tom, 'amy', PATIENCE);
+  // A device that is still opening takes no mute.
+  await Promise.all([sees(tom, 'amy', PATIENCE), hears(tom, 'amy', PATIENCE)]);
   await mute(amy);
   return { tom, amy };
 }
