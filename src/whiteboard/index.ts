@@ -45,4 +45,4 @@ export type { PlayerImplement } from './sync/room/player/player';
 export { InvisiblePlugin } from './sync/room/plugins/invisible-plugin';
 export { createPlugins } from './sync/room/plugins/plugins';
 export { isRoom, RoomImplement } from './sync/room/room';
-export { TavlaVersion, TavlaWebSdk } from './sync/room/tavla-web-sdk';
+export { preloadRegions, TavlaVersion, TavlaWebSdk } from './sync/room/tavla-web-sdk';

@@ -14,6 +14,7 @@
  * value has changed. Connecting: `PilvoApp.createVennor`. Replaying: `PilvoApp.createReconstructor`.
  */
 export { isPilvoWrappedObjectAccessible } from './batch';
+export { getPilvoAppConfigs } from './connection/app-configs';
 export { NetState } from './connection/net-state';
 export { PilvoApp, type PilvoAppOptions } from './connection/pilvo-app';
 export type { VennorImplement } from './connection/vennor';

@@ -19,6 +19,7 @@ import {
   standardizeFloatBarOptions,
 } from '../../display/index';
 import {
+  getPilvoAppConfigs,
   NetState,
   PilvoApp,
   QualityLoggerFactory,
@@ -109,6 +110,11 @@ function isValidInvisiblePluginClass(pluginClass: InvisiblePluginClass): boolean
 const assertInvisiblePlugins = (
   list: readonly InvisiblePluginClass[] = [],
 ): readonly InvisiblePluginClass[] => Object.freeze(list.filter(isValidInvisiblePluginClass));
+
+/** Asks ahead of the first join where the service stands. If that fails, the join asks again. */
+export function preloadRegions(appIdentifier: string): void {
+  getPilvoAppConfigs(appIdentifier, hosts.whiteboard).catch(() => {});
+}
 
 let hasCursors = false;
 
