@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { approach } from '../tests/class/entering';
@@ -7,6 +8,9 @@ import { startServices } from '../tests/support/services';
 import type { Row } from './row';
 
 /** How much script comes until each screen stands, as it travels. */
+
+/** Ms without a new script after which a screen has all of its own. */
+const QUIET_MS = 2000;
 
 const kilobytes = (files: string[]): string => {
   const sizes = files.map((file) => gzipSync(readFileSync(file)).length);
@@ -21,7 +25,12 @@ function watchScripts(page: Page): () => Promise<string[]> {
     if (response.request().resourceType() === 'script' && existsSync(file)) files.add(file);
   });
   return async () => {
-    await page.waitForLoadState('networkidle');
+    // Playwright's "networkidle" comes once for each document, and these screens share one.
+    let count;
+    do {
+      count = files.size;
+      await sleep(QUIET_MS);
+    } while (files.size > count);
     const loaded = [...files];
     files.clear();
     return loaded;

@@ -174,6 +174,19 @@ describe('the whiteboard service', () => {
     expect(await next.client.write()).toMatchObject({ member: 2, f: 5003 });
   });
 
+  it('asks again only when the frames are half as long as the model', async () => {
+    const { join } = await board();
+    const { client: ann } = await join('ann');
+    await ann.write();
+    for (let c = 1; c < 5000; c++) void ann.act(c, c);
+    await ann.next('snap?');
+    await ann.send({ t: 'snap', f: 5000, d: ['x'.repeat(3_000_000)] });
+    // These frames have some 600,000 letters together, as has each of the two after them.
+    for (let c = 5000; c < 10_000; c++) void ann.act(c, c);
+    for (const c of [10_000, 10_001]) void ann.act(c, 'x'.repeat(600_000));
+    expect(await ann.next('snap?')).toMatchObject({ f: 10_002 });
+  });
+
   it('asks for it earlier when a few actions are very large', async () => {
     const { join } = await board();
     const { client: ann } = await join('ann');

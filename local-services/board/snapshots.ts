@@ -7,6 +7,11 @@ const MANY_FRAMES = 5_000;
 const LONG_TEXT = 20_000_000;
 /** With a board that large, one snapshot more costs less than the frames. */
 const TOO_MANY_FRAMES = 20_000;
+/**
+ * Of the snapshot's length, which the frames after it must reach. Frames are slower to run than a snapshot is
+ * to load; but each snapshot is uploaded by the teacher and kept for good.
+ */
+const LONG_SHARE = 0.5;
 /** A busy page writes a large board in a second or two. */
 const ANSWER_MS = 10_000;
 
@@ -24,7 +29,7 @@ export class Snapshots {
   askIfLong(): void {
     const { entries, textLength, snapshot } = this.log;
     const isMuch = entries.length >= MANY_FRAMES || textLength >= LONG_TEXT;
-    const isLong = isMuch && textLength > (snapshot?.bytes.length ?? 0);
+    const isLong = isMuch && textLength > LONG_SHARE * (snapshot?.bytes.length ?? 0);
     if (!this.asked && (isLong || entries.length >= TOO_MANY_FRAMES)) this.ask(this.clients()[0]);
   }
 

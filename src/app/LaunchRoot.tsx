@@ -18,10 +18,11 @@ const routesMap: RoutesMap = {
 
 /** A launched classroom. Its pages have a router of their own: the host page's address stays as it is. */
 export function LaunchRoot() {
-  const { mainPath, language } = useGlobalContext();
+  const { mainPath, language, params } = useGlobalContext();
+  const { orvanaPennetAppId } = params.config;
   useStorageSWContext();
   // The line has nothing else to do during the device test.
-  useEffect(() => preloadBoard(), []);
+  useEffect(() => preloadBoard(orvanaPennetAppId), [orvanaPennetAppId]);
   return (
     <ClassroomRoot lang={language} className="bounded">
       <OrvanaCSSBasement />

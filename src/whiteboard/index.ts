@@ -42,4 +42,4 @@ export { createPlugins } from './sync/room/plugins/plugins';
 export { isRoom, RoomImplement } from './sync/room/room';
 export { RoomErrorLevel } from './sync/room/room-options';
 export { RoomPhase } from './sync/room/room-phase';
-export { TavlaVersion, TavlaWebSdk } from './sync/room/tavla-web-sdk';
+export { preloadRegions, TavlaVersion, TavlaWebSdk } from './sync/room/tavla-web-sdk';

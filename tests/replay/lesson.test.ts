@@ -3,11 +3,14 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { clickStep, makeDeck, shape, text } from '../../local-services/files/testing/deck';
 import { longMp4 } from '../../local-services/files/testing/media';
 import { publishDeck } from '../../local-services/files/testing/publish';
+import { Person } from '../../local-services/testing/person';
 import { startRestartable, type Restartable } from '../../local-services/testing/restartable';
 import type { TavlaWebSdk } from '../../src/whiteboard';
+import type { ClassBoardsReply } from '../../src/wire/recordings';
+import { ClassPhase, Role, type CheckIn } from '../../src/wire/rest';
 import { areAlike, newBoardId, Painter } from '../board/use';
 import { usePage, usePeople } from '../support/use';
-import { settle, show, writeReplayPage } from './replay-page';
+import { settle, show, writeReplayPage, type Ticket } from './replay-page';
 
 const env = usePage(writeReplayPage);
 let services: Restartable;
@@ -15,7 +18,10 @@ beforeAll(async () => void (services = await startRestartable(env)));
 afterAll(() => services.close());
 const people = usePeople();
 
+const CLASS = 'math4';
 const LESSON_TIMEOUT = 180_000;
+/** Longer than a closed class is remembered, and than a board's token lives. */
+const DAYS_MS = 72 * 3_600_000;
 
 const DECK = makeDeck([
   {
@@ -49,6 +55,22 @@ async function momentOf(page: Page): Promise<Moment> {
 function newRoom() {
   const room = newBoardId();
   return (user: string) => ({ room, roomToken: services.running.host.tokens.sign('board', { room, user }) });
+}
+
+async function attend(name: string, role: Role) {
+  const person = await new Person(services.running, name, CLASS, role).join();
+  const { boardId, boardToken } = ((await person.checkIn()).data as unknown as CheckIn).board;
+  return { person, ticket: { room: boardId, roomToken: boardToken } };
+}
+
+/** What somebody gets who asks for the class's board days later. */
+async function ticketAfterDays(user: string): Promise<Ticket> {
+  const { address, host } = services.running;
+  await fetch(`${address}/test/clock`, { method: 'POST', body: JSON.stringify({ offset: DAYS_MS }) });
+  const headers = { 'x-orvana-token': host.tokens.sign('rtm', { user }) };
+  const reply = await fetch(`${address}/v5/classes/${CLASS}/boards`, { headers });
+  const [board] = ((await reply.json()) as ClassBoardsReply).boards;
+  return { room: board!.boardId, roomToken: board!.replayToken };
 }
 
 async function teach(tom: Painter) {
@@ -85,9 +107,10 @@ async function teach(tom: Painter) {
 it(
   'replays a lesson as it was seen, wherever the viewer goes, and leaves the live room alone',
   async () => {
-    const ticket = newRoom();
+    const teacher = await attend('tom', Role.teacher);
+    const amy = await attend('amy', Role.student);
     const tom = new Painter(await people.open(services.running.address));
-    await show(tom.page, 'live', ticket('tom'));
+    await show(tom.page, 'live', teacher.ticket);
     const { empty, written, slide, stepped } = await teach(tom);
     const loaded = await tom.page.evaluate(() =>
       performance.getEntriesByType('resource').map(({ name }) => name),
@@ -95,10 +118,10 @@ it(
     const isReplayCode = (name: string) => /\/(player|reconstructor|fetcher)-[^/]*\.js$/.test(name);
     expect(loaded.filter(isReplayCode)).toEqual([]);
 
-    const { page } = await people.open(services.running.address);
+    const { page } = await people.open(services.running.address, { allow: /^401 for .*\/slices/ });
     const fetched: string[] = [];
     page.on('request', (request) => fetched.push(request.url()));
-    await show(page, 'player', ticket('amy'));
+    await show(page, 'player', amy.ticket);
     expect(fetched.filter(isReplayCode)).toHaveLength(3);
     const phase = () => expect.poll(() => page.evaluate(() => player.phase));
     const shows = ({ picture }: Moment) =>
@@ -141,9 +164,18 @@ it(
     expect(await tom.page.evaluate(() => live.state.roomMembers.length)).toBe(1);
     await tom.page.evaluate(() => live.disconnect());
 
+    expect((await teacher.person.edu('PUT', `states/${ClassPhase.closed}`)).code).toBe(0);
     await services.restart();
+    const ticket = await ticketAfterDays(teacher.person.uuid);
     await page.reload();
-    await show(page, 'player', ticket('amy'));
+    const forAnother = services.running.host.tokens.sign('replay', {
+      room: newBoardId(),
+      user: teacher.person.uuid,
+    });
+    await expect(show(page, 'player', { ...ticket, roomToken: forAnother })).rejects.toThrow(
+      'the token is not for this whiteboard',
+    );
+    await show(page, 'player', ticket);
     await seek(slide);
     await shows(slide);
     await page.evaluate(() => player.play());

@@ -7,6 +7,7 @@ import {
   createPlugins,
   DeviceType,
   LoggerReportMode,
+  preloadRegions,
   RoomPhase,
   setAsyncModuleLoadMode,
   TavlaWebSdk,
@@ -26,8 +27,11 @@ import type {
 } from '../../whiteboard/types';
 import { FIRST_COLOR, leftWhileJoining, withoutToken } from './join-options';
 
-/** The drawing model and its renderers would else be fetched with the first room. */
-export const preloadDrawing = (): void => setAsyncModuleLoadMode(AsyncModuleLoadMode.AtOnce);
+/** The first room would else wait for the drawing model, its renderers and the service's address. */
+export function prepareJoin(appIdentifier: string): void {
+  setAsyncModuleLoadMode(AsyncModuleLoadMode.AtOnce);
+  preloadRegions(appIdentifier);
+}
 
 export interface BoardClientEvents
   extends

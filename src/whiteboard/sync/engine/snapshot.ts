@@ -6,7 +6,8 @@ import { initialize, Synced } from './synced';
 
 /**
  * A snapshot has one row for each object that can be reached from the root: class id, identifier, the
- * slots whose values hold marks, and the values by slot. The root is row 0.
+ * slots whose values hold marks, and the values by slot. The root is row 0. Half the slots of a shape are
+ * empty, so `null` in a marked slot is short for the mark of an absent value.
  */
 export type SnapshotRow = [classId: number, identifier: string, marked: number[], ...values: unknown[]];
 
@@ -45,7 +46,7 @@ export function capture(root: Synced): Capture {
 function rowOf({ $class, identifier }: Synced, values: unknown[], row: (object: object) => number): string {
   const marked: number[] = [];
   const packed = values.map((value, slot) => {
-    const next = pack(value, { row });
+    const next = value === undefined ? null : pack(value, { row });
     if (next !== value) marked.push(slot);
     return next;
   });
@@ -85,7 +86,7 @@ export function loadSnapshot(rows: SnapshotRow[], carried: ReadonlyMap<string, S
     const object = objects[i]!;
     const [, , marked] = row;
     const values = valuesOf(row);
-    for (const slot of marked) values[slot] = unpack(values[slot], objectAt);
+    for (const slot of marked) values[slot] = unpack(values[slot], objectAt) ?? undefined;
     touch(object, object.$values);
     object.$values = CHECKED ? values.map(freeze) : values;
     object.$madeBy = 0;

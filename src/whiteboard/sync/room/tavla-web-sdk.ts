@@ -13,6 +13,7 @@ import {
 } from '../../display/index';
 import type { DeviceType } from '../../primitives';
 import {
+  getPilvoAppConfigs,
   LoggerReportMode,
   NetState,
   PilvoApp,
@@ -74,6 +75,11 @@ export type TavlaReplayRoomOptions = ReplayRoomOptions &
 
 /** Where to read how a replay goes together with a film of the lesson. */
 const COMBINED_PLAYER_ADDRESS = 'docs/replay.md';
+
+/** Asks ahead of the first join where the service stands. If that fails, the join asks again. */
+export function preloadRegions(appIdentifier: string): void {
+  getPilvoAppConfigs(appIdentifier, hosts.whiteboard).catch(() => {});
+}
 
 let hasCursors = false;
 

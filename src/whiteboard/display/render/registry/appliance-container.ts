@@ -35,7 +35,8 @@ export class ApplianceContainer {
     this.shown = components;
     const stays = new Set(components.slice(from));
     const gone = before.slice(from).filter((model) => !stays.has(model));
-    for (const model of gone) this.remove(model);
+    // The scene looks for each from its end.
+    for (const model of gone.toReversed()) this.remove(model);
     // What only follows at the end needs no sorting.
     const isAppended = before.length - gone.length <= from;
     for (let i = from; i < components.length; i++) this.place(components[i]!, i);

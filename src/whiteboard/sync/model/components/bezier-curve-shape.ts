@@ -3,6 +3,7 @@ import type { AbstractApplianceManager } from '../abstract-appliance-manager';
 import { declare } from '../schema/declare';
 import { pointBoundary, withCurve, withPoint, type Boundary } from './bezier-bounds';
 import type { BezierCurveRecord } from './bezier-curve';
+import { asList, endOf, listOf, recordsOf, withoutLast, type StoredCurves } from './curve-list';
 import { Editable } from './editable';
 import type { StrokeState } from './stroke';
 
@@ -18,7 +19,7 @@ export interface BezierCurveDisplayer {
 export class BezierCurveShape extends Editable {
   declare state: StrokeState;
   declare protected headPoint: Point;
-  declare protected curves: readonly BezierCurveRecord[];
+  declare protected curves: StoredCurves;
   /** Of the whole stroke as it was drawn. */
   declare protected currentBoundary: Boundary;
   /** Without the last curve, which still changes. */
@@ -85,9 +86,7 @@ export class BezierCurveShape extends Editable {
   }
 
   updateTail(curve: BezierCurveRecord, extraSteups: number): void {
-    this.takeBack(extraSteups);
-    this.curves = this.curves.length ? this.curves.with(-1, curve) : [curve];
-    this.refreshTailCurve(curve);
+    this.splitTail([curve], extraSteups);
   }
 
   /** Only the last of the new curves changes from now on. */
@@ -95,11 +94,14 @@ export class BezierCurveShape extends Editable {
     const tail = curves.at(-1);
     if (!tail) return;
     this.takeBack(extraSteups);
-    this.curves = this.curves.slice(0, -1).concat(curves);
-    this.fixedBoundary = curves
-      .slice(0, -1)
-      .reduce((b, curve) => this.receiveCurve(b, curve), this.fixedBoundary);
-    this.refreshTailCurve(tail);
+    const fixed = withoutLast(asList(this.curves));
+    this.curves = fixed.concat(listOf(curves));
+    let start = endOf(fixed) ?? this.headPoint;
+    for (const curve of curves.slice(0, -1)) {
+      this.fixedBoundary = this.receiveCurve(this.fixedBoundary, start, curve);
+      start = curve.point3;
+    }
+    this.refreshTailCurve(start, tail);
   }
 
   completePainting(): void {
@@ -110,28 +112,20 @@ export class BezierCurveShape extends Editable {
   displayer(): BezierCurveDisplayer {
     const { left, top } = this.currentBoundary;
     const size = this.initializedSize;
-    const isScaled = size !== undefined && (size.width !== this.width || size.height !== this.height);
-    const place = (point: Point): Point => {
-      const moved = this.translatePoint(point, -left, -top);
-      return isScaled
-        ? this.scalePoint(moved, ratio(this.width, size.width), ratio(this.height, size.height))
-        : moved;
-    };
-    const curves = this.curves.map((curve) => ({
-      ...curve,
-      point1: place(curve.point1),
-      point2: place(curve.point2),
-      point3: place(curve.point3),
-    }));
-    return { headPoint: place(this.headPoint), curves, extraSteups: this.extraSteups };
+    const scaleX = size ? ratio(this.width, size.width) : 1;
+    const scaleY = size ? ratio(this.height, size.height) : 1;
+    const place = (x: number, y: number): Point => ({ x: (x - left) * scaleX, y: (y - top) * scaleY });
+    const { x, y } = this.headPoint;
+    const curves = recordsOf(asList(this.curves), place);
+    return { headPoint: place(x, y), curves, extraSteups: this.extraSteups };
   }
 
   private takeBack(extraSteups: number): void {
     this.extraSteups = Math.max(0, this.extraSteups - extraSteups);
   }
 
-  private refreshTailCurve(curve: BezierCurveRecord): void {
-    this.cover(this.receiveCurve(this.fixedBoundary, curve));
+  private refreshTailCurve(start: Point, curve: BezierCurveRecord): void {
+    this.cover(this.receiveCurve(this.fixedBoundary, start, curve));
   }
 
   private cover(boundary: Boundary): void {
@@ -142,21 +136,12 @@ export class BezierCurveShape extends Editable {
     this._height = boundary.bottom - boundary.top;
   }
 
-  private receiveCurve(boundary: Boundary, curve: BezierCurveRecord): Boundary {
-    const before = this.curves[this.curves.lastIndexOf(curve) - 1];
-    return withCurve(this.receivePoint(boundary, curve.point3), before?.point3 ?? this.headPoint, curve);
+  private receiveCurve(boundary: Boundary, start: Point, curve: BezierCurveRecord): Boundary {
+    return withCurve(this.receivePoint(boundary, curve.point3), start, curve);
   }
 
   private receivePoint(boundary: Boundary, point: Point): Boundary {
     return withPoint(boundary, point);
-  }
-
-  private translatePoint({ x, y }: Point, dx: number, dy: number): Point {
-    return { x: x + dx, y: y + dy };
-  }
-
-  private scalePoint({ x, y }: Point, scaleX: number, scaleY: number): Point {
-    return { x: x * scaleX, y: y * scaleY };
   }
 }
 

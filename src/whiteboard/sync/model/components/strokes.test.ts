@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest';
+import type { Json } from '../../../../wire/board';
 import type { Point } from '../../../primitives';
+import { Image } from '../../engine/index';
+import { capture, writeSnapshot, type SnapshotRow } from '../../engine/snapshot';
 import { strict } from '../../engine/testing/strict';
 import { ApplianceNames } from '../appliances/appliance-names';
-import type { ApplianceManager, CurveShape } from '../index';
+import library, { type ApplianceManager, type BezierCurveShape, type CurveShape } from '../index';
 import { drag, meet } from '../testing/class';
 import type { BezierCurveRecord } from './bezier-curve';
 
@@ -13,7 +16,7 @@ const curve = (point1: Point, point2: Point, point3: Point): BezierCurveRecord =
   point2,
   point3,
   hiddenPoints: 1,
-  cubic: [0, 0, 1, 0],
+  cubic: [0.1, 0.2, 0.3, 0.4],
   distance: 100,
 });
 
@@ -44,6 +47,32 @@ it('a stroke covers what is drawn, not its control points, and keeps its form in
   board.execute(commit.undo);
   board.execute(commit.redo);
   expect(board.scene.components.map(({ originX, width }) => [originX, width])).toEqual([[0, 100]]);
+});
+
+it('a stroke that was stored with records for its curves has the same form, and can be drawn on', () => {
+  const board = meet(1).boards[0]!;
+  const shape = board.createBezierCurve({ x: 0, y: 0 })!;
+  board.splitBezierCurveTail([arch, back], 0);
+  const rows = JSON.parse([...writeSnapshot(capture(board))].join('')) as SnapshotRow[];
+  const row = rows.find(([, identifier]) => identifier === shape.identifier)!;
+  const [classId, identifier, marked, ...values] = row;
+  // As it was written before curves were numbers and before an absent value had its short form.
+  const stored = values.map((value, slot) =>
+    shape.$class.slots[slot] === 'curves' ? [arch, back] : (value ?? { $: 0 }),
+  );
+  const d = rows.with(rows.indexOf(row), [classId, identifier, marked, ...stored]) as unknown as Json;
+  const image = new Image({
+    library,
+    snapshotFrame: { snap: { f: 1, ts: 1, d }, session: 'later', ack: 0, member: 1 },
+  });
+  const later = image.trigger as ApplianceManager;
+  const loaded = later.scene.components[0] as BezierCurveShape;
+  expect(loaded.displayer()).toEqual(shape.displayer());
+  expect(loaded.displayer().curves[0]).toEqual(
+    curve({ x: 0, y: -25 }, { x: 100, y: -25 }, { x: 100, y: 75 }),
+  );
+  for (const one of [board, later]) one.splitBezierCurveTail([back, arch], 0);
+  expect(loaded.snapshot()).toEqual(shape.snapshot());
 });
 
 it.each([
