@@ -166,6 +166,7 @@ export class TavlaWebSdk {
       isWritable: options.isWritable ?? true,
       enableDrawPoint: options.enableDrawPoint ?? false,
       disableNewPencil: options.disableNewPencil ?? true,
+      signal: options.signal,
     });
     return room;
   }
