@@ -3,13 +3,10 @@ import { once } from 'node:events';
 import path from 'node:path';
 import { FREE_PORTS, temporaryFolder } from './services';
 
-/** However a test ends, its end of the pipe closes, and the services with it. */
 const START = `
 import { runnerImport } from 'vite';
-process.stdin.once('close', () => process.exit()).resume();
-const entry = ${JSON.stringify(path.resolve(import.meta.dirname, '../cli.ts'))};
-const { module } = await runnerImport(entry, { configFile: false, logLevel: 'error' });
-await module.run(process.env, ['--test']);`;
+const entry = ${JSON.stringify(path.resolve(import.meta.dirname, 'process-entry.ts'))};
+await runnerImport(entry, { configFile: false, logLevel: 'error' });`;
 
 export interface ServiceProcess {
   address: string;

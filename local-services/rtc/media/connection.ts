@@ -12,6 +12,7 @@ import type { Settings } from '../../settings';
 import { awaitFarewell } from './farewell';
 import { VIDEO_CODECS } from './key-frame';
 import { followPath, isFromPage } from './path';
+import { askAcrossWraps, countWraps } from './wrapping';
 
 /** A page that gave up its offer says nothing. */
 const UP_WITHIN_MS = 15_000;
@@ -80,6 +81,7 @@ export class MediaConnection {
       followPath(transport, request);
       return true;
     });
+    this.pc.onTransceiverAdded.subscribe(({ receiver }) => askAcrossWraps(receiver));
     open++;
     this.deadline = setTimeout(() => this.lose(), UP_WITHIN_MS);
   }
@@ -126,6 +128,7 @@ export class MediaConnection {
   private rise(): void {
     if (this.isClosed) return;
     clearTimeout(this.deadline);
+    countWraps(this.transport!);
     awaitFarewell(this.transport!, () => this.lose());
     this.consent = setTimeout(() => this.lose(), CONSENT_MS);
     this.events.up();

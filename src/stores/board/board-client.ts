@@ -67,7 +67,7 @@ export class BoardClient extends Emitter<BoardClientEvents> {
   room?: RoomImplement;
   player?: PlayerImplement;
   disconnected = true;
-  private isDestroyed = false;
+  private readonly life = new AbortController();
 
   constructor({ identity = 'guest', appIdentifier = '' }: BoardClientOptions = {}) {
     super();
@@ -96,13 +96,14 @@ export class BoardClient extends Emitter<BoardClientEvents> {
     });
   }
 
-  /** A join that ends after `destroy` leaves again and rejects. */
+  /** After `destroy` a join rejects: it tries no more, or leaves again if it has got in. */
   async join(options: JoinRoomOptions): Promise<void> {
     BizLogger.info('[breakout board] before board client join', withoutToken(options));
-    this.assertWanted();
-    const room = await this.client.joinRoom(options, this.callbacks());
-    if (this.isDestroyed) await room.disconnect();
-    this.assertWanted();
+    const { signal } = this.life;
+    signal.throwIfAborted();
+    const room = await this.client.joinRoom({ ...options, signal }, this.callbacks());
+    if (signal.aborted) await room.disconnect();
+    signal.throwIfAborted();
     this.room = room;
     room.setMemberState({
       strokeColor: FIRST_COLOR,
@@ -151,14 +152,10 @@ export class BoardClient extends Emitter<BoardClientEvents> {
 
   /** A room that the service has ended already needs no goodbye. */
   async destroy(): Promise<void> {
-    this.isDestroyed = true;
+    this.life.abort(leftWhileJoining());
     const { joined } = this;
     if (joined && joined.phase !== RoomPhase.Disconnected) await joined.disconnect();
     this.disconnected = true;
-  }
-
-  private assertWanted(): void {
-    if (this.isDestroyed) throw leftWhileJoining();
   }
 
   private get joined(): RoomImplement | undefined {

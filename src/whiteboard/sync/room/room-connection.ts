@@ -124,7 +124,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
 
   async connect(options: ConnectOptions): Promise<void> {
     this.reports.beginJoin();
-    const { uuid, region, roomToken, deviceType, isWritable } = options;
+    const { uuid, region, roomToken, deviceType, isWritable, signal } = options;
     this.addLogContext({ userId: userIdOf(options.userPayload) });
     Object.assign(this, { uuid, roomToken, deviceType });
     this.pencilOptions = new PencilOptions(options.enableDrawPoint, options.disableNewPencil, this.undoStack);
@@ -135,6 +135,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
         roomToken,
         connectedPayload: deviceType,
         isWritable,
+        signal,
       });
       this.addLogContext({ session: this.session });
       this.setupLibraryNode(connected.libraryNode);

@@ -30,6 +30,8 @@ export interface JoinRoomOptions {
   hotKeys?: Record<string, unknown>;
   rejectWhenReadonlyErrorLevel?: RoomErrorLevel;
   useMultiViews?: boolean;
+  /** Once it is aborted, a join that can't reach the service stops trying and rejects. */
+  signal?: AbortSignal;
 }
 
 export interface RoomOptions extends DisplayerOptions {
@@ -54,6 +56,7 @@ export interface ConnectOptions {
   isWritable: boolean;
   enableDrawPoint: boolean;
   disableNewPencil: boolean;
+  signal?: AbortSignal;
 }
 
 /** For the log: an application's payload may name the user by a text, a number or a flag. */

@@ -172,6 +172,7 @@ export class TavlaWebSdk {
       isWritable: options.isWritable ?? true,
       enableDrawPoint: options.enableDrawPoint ?? false,
       disableNewPencil: options.disableNewPencil ?? true,
+      signal: options.signal,
     });
     return room;
   }

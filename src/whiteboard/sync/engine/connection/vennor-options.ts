@@ -77,4 +77,6 @@ export interface VennorConnectOptions {
   /** Device type of this member. */
   connectedPayload: string;
   isWritable: boolean;
+  /** Once it is aborted, an attempt that has failed is the last. */
+  signal?: AbortSignal;
 }

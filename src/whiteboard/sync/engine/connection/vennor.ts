@@ -18,7 +18,7 @@ import {
   type VennorConnectOptions,
   type VennorOptions,
 } from './vennor-options';
-import { WebSocketSession, type Connected } from './web-socket-session';
+import { WebSocketSession, type Connected, type WebSocketSessionOptions } from './web-socket-session';
 
 /** Without frames for this long, the interval between them is reported as 0, ms. */
 const RECEIVED_INTERVAL_RESET_MS = 700;
@@ -199,7 +199,7 @@ export class VennorImplement {
       this.options.libraryNodeFetcher(),
       this.options.fetcherFactory.socketAddressesOf(options.region),
     ]);
-    const connected = await WebSocketSession.connect({
+    const session: WebSocketSessionOptions = {
       logger,
       addresses,
       uuid: options.uuid,
@@ -224,7 +224,8 @@ export class VennorImplement {
         onDisconnectedByServer: (error) => void this.loseForGood(error),
         onKickWithReason: (reason) => this.kicked(reason),
       },
-    });
+    };
+    const connected = await WebSocketSession.connect(session, options.signal);
     this.socketSession = connected.session;
     this.settingWritablePayload = options.connectedPayload;
     this.buildVennorSession(connected);

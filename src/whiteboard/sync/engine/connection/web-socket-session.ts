@@ -84,13 +84,21 @@ export class WebSocketSession {
     this.stopListening = options.netState.onOnline(() => this.hurry());
   }
 
-  static async connect(options: WebSocketSessionOptions): Promise<Connected & { session: WebSocketSession }> {
+  static async connect(
+    options: WebSocketSessionOptions,
+    signal?: AbortSignal,
+  ): Promise<Connected & { session: WebSocketSession }> {
     const session = new WebSocketSession(options);
+    const hurry = () => session.hurry();
+    signal?.addEventListener('abort', hurry);
     try {
-      return { ...(await session.connectAgain(performance.now() + session.policy.giveUpAfter)), session };
+      const deadline = performance.now() + session.policy.giveUpAfter;
+      return { ...(await session.connectAgain(deadline, signal)), session };
     } catch (error) {
       session.dispose();
       throw error;
+    } finally {
+      signal?.removeEventListener('abort', hurry);
     }
   }
 
@@ -149,9 +157,10 @@ export class WebSocketSession {
     );
   }
 
-  private async connectAgain(deadline: number): Promise<Connected> {
+  private async connectAgain(deadline: number, signal?: AbortSignal): Promise<Connected> {
     for (let retryCount = 0; ; retryCount++) {
-      if (this.failures) await this.wait();
+      if (this.failures && !signal?.aborted) await this.wait();
+      if (retryCount) signal?.throwIfAborted();
       if (this.isDisposed) throw new Error('the whiteboard connection was given up');
       // Until it has proved stable, a connection is a failure: a board that fails again and again
       // must not load the service.
