@@ -22,6 +22,15 @@ const isShown = (tile?: string): boolean => {
 };
 const isGone = (tile?: string): boolean => !document.querySelector(`[data-name="${tile}"] video`);
 
+/** Not by the tile's level, which is told only every two seconds. */
+const isHeard = (): boolean =>
+  member.scene.teacherStream.audio &&
+  keptMedia.connections
+    .flatMap((connection) => connection.getReceivers())
+    .filter(({ track }) => track.kind === 'audio')
+    .flatMap((receiver) => receiver.getSynchronizationSources())
+    .some(({ timestamp }) => performance.timeOrigin + performance.now() - timestamp < 100);
+
 const CHANGES: Change[] = [
   { name: 'camera off', make: () => member.scene.muteVideo('tom1'), isSeen: isGone, tile: 'tom' },
   { name: 'camera on', make: () => member.scene.unmuteVideo('tom1'), isSeen: isShown, tile: 'tom' },
@@ -31,9 +40,9 @@ const CHANGES: Change[] = [
     isSeen: () => !member.scene.teacherStream.audio,
   },
   {
-    name: 'microphone on, until its next beep',
+    name: 'microphone on, until its sound is played',
     make: () => member.scene.unmuteAudio('tom1'),
-    isSeen: () => member.scene.teacherStream.audio && member.scene.teacherStream.micVolume > 0,
+    isSeen: isHeard,
   },
   {
     name: "the student's microphone off",

@@ -70,8 +70,11 @@ async function openBoard(person: Person): Promise<WebSocket> {
 /** How much can be drawn at once: everybody draws, and everybody gets all of it. */
 async function measureBoard(services: Person['services']): Promise<Row> {
   const boards: WebSocket[] = [];
+  // Staff who are present: the actions of others would wait, or come back void.
   while (boards.length < MEMBERS)
-    boards.push(await openBoard(new Person(services, `painter${boards.length}`, 'board')));
+    boards.push(
+      await openBoard(await new Person(services, `painter${boards.length}`, 'board', Role.assistant).join()),
+    );
   const actions = MEMBERS * ACTIONS_EACH;
   const begin = performance.now();
   // Each member's entering was a frame too.

@@ -97,11 +97,8 @@ export default async function measure(): Promise<Row[]> {
   EduLogger.setLogLevel('None');
   const [few, many] = [await best(10), await best(500)];
   // With log lines, but not the time that a terminal takes to print them.
-  const print = console.log;
-  console.log = () => {};
   EduLogger.setLogLevel('Debug');
   const logged = await best(500);
-  console.log = print;
   return [
     { name: '10,000 room messages applied, 500 users', value: `${many.toFixed(0)} ms` },
     { name: 'the same with log lines written', value: `${logged.toFixed(0)} ms` },

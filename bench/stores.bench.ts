@@ -10,6 +10,7 @@ import { BizLogger } from '../src/services/biz-logger';
 import { EduLogger } from '../src/session-core';
 import { channelIntake } from '../src/session-core/room/channel-intake';
 import type { EduDataController } from '../src/session-core/room/data-controller';
+import { loadWhiteboard } from '../src/stores';
 import { Member } from '../src/stores/testing/member';
 import { Role, RoomType } from '../src/wire/rest';
 import type { Row } from './row';
@@ -134,6 +135,9 @@ export default async function measure(): Promise<Row[]> {
   try {
     const host = createHost(readSettings(env));
     const place = { address: services.address, host };
+    // The whiteboard's code comes with the first class, and is compiled here on the way.
+    await loadWhiteboard();
+    await measureClass(place, 10);
     return [...(await measureClass(place, 50)), ...(await measureClass(place, 500))];
   } finally {
     await services.end('SIGTERM');

@@ -22,13 +22,17 @@ const vite = await createServer({
   optimizeDeps: { noDiscovery: true },
   appType: 'custom',
 });
+// What is measured has logs of its own. They would bury the table, and printing them takes time.
+const print = console.log;
+console.debug = console.info = console.log = () => {};
+
 for (const file of files) {
-  console.log(`\n${path.basename(file, ENDING)}`);
+  print(`\n${path.basename(file, ENDING)}`);
   const { default: measure } = await vite.ssrLoadModule(`/bench/${file}`);
   const rows = await measure();
   const width = Math.max(...rows.map(({ name }) => name.length));
   for (const { name, value, note } of rows)
-    console.log(`  ${name.padEnd(width)}  ${value}${note ? `  (${note})` : ''}`);
+    print(`  ${name.padEnd(width)}  ${value}${note ? `  (${note})` : ''}`);
 }
 await vite.close();
 process.exit(0);
