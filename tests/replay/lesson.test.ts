@@ -290,7 +290,8 @@ it(
     await tom.getByRole('button', { name: 'Play' }).click();
     const since = await tom.evaluate((film) => live.getPluginAttributes(film)!.since as number, id);
     await settle(tom);
-    services.running.host.shiftClock(FILM_RUN_MS);
+    const { host } = services.running;
+    host.shiftClock(host.now() - Date.now() + FILM_RUN_MS);
     await tom.evaluate(() => live.disconnect());
 
     const amy = await openWithFilm();
