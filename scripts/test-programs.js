@@ -1,28 +1,37 @@
 import { existsSync } from 'node:fs';
 import { run, stop } from './prepare.js';
 
-/** The programs that the tests need beside the npm packages. */
+const FONTS = [
+  { what: 'a font with Chinese letters', patterns: [':lang=zh'], debian: 'fonts-noto-cjk' },
+  { what: 'Arial or its like', patterns: ['Arial', 'Liberation Sans'], debian: 'fonts-liberation' },
+];
+
+/** The programs and fonts that the tests need beside the npm packages. */
 export async function installTestPrograms() {
   await installBrowser();
+  await installFonts();
   await installTurnServer();
   await installFirefox();
   await installOfficeProgram();
 }
 
-/** Chromium, and a font with Chinese letters, from the system's own packages where that is possible. */
 async function installBrowser() {
   const { chromiumPath } = await import('../tools/chromium.js');
-  const fontList = await run('fc-list', [':lang=zh'], { quiet: true });
-  const hasFont = fontList.code === 0 && fontList.output.trim() !== '';
-  if (chromiumPath() && hasFont) return;
-  const packages = [...(chromiumPath() ? [] : ['chromium']), ...(hasFont ? [] : ['fonts-noto-cjk'])];
-  if (canInstall()) {
-    const { code, output } = await install(packages);
-    if (code !== 0) stop(`${packages.join(' and ')} can't be installed:\n${output.trim()}`);
-  } else if (!chromiumPath()) {
-    stop('The tests need Chromium: install it, or set CHROMIUM to the path of one.');
-  } else if (fontList.code === 0) {
-    console.log('No font here has Chinese letters: install one (fonts-noto-cjk on Debian).');
+  if (chromiumPath()) return;
+  if (!canInstall()) stop('The tests need Chromium: install it, or set CHROMIUM to the path of one.');
+  const { code, output } = await install(['chromium']);
+  if (code !== 0) stop(`Chromium can't be installed:\n${output.trim()}`);
+}
+
+/** A system without fontconfig brings such fonts itself. */
+async function installFonts() {
+  for (const { what, patterns, debian } of FONTS) {
+    const isMissing = async () => {
+      const lists = await Promise.all(patterns.map((pattern) => run('fc-list', [pattern], { quiet: true })));
+      return lists.every(({ code, output }) => (code === 0 ? output.trim() === '' : canInstall()));
+    };
+    if ((await isMissing()) && canInstall()) await install(['fontconfig', debian]);
+    if (await isMissing()) console.log(`Some tests need ${what}: install it (${debian} on Debian).`);
   }
 }
 
