@@ -61,9 +61,11 @@ const KNOWN: [seed: number, lesson: string][] = [
   [1576, 'a reply that came after newer messages'],
   [269559640, 'a reply that came after a snapshot with the end of its stream'],
 ];
-const fresh = Array.from({ length: 30 }, (_, i): [number, string] => [(Date.now() + i * 7919) % 1e9, 'new']);
+/** The same in each run; SEED begins them elsewhere. */
+const first = Number(process.env.SEED ?? 1);
+const others = Array.from({ length: 30 }, (_, i): [number, string] => [first + i * 7919, 'any']);
 
-test.each([...KNOWN, ...fresh])(
+test.each([...KNOWN, ...others])(
   'seed %i (%s): after a bad network every client shows the same class',
   async (seed) => {
     const lesson = new LossyClass(randomOf(seed));

@@ -14,6 +14,8 @@ import { EduUserService } from '../room/user-service';
 
 const ROOM = 'math4';
 const AFTER_SYNC_MS = 300;
+/** The service lists what has gone for ten minutes. What counts is that no reply is under way so long. */
+const REMEMBERED_MS = 2000;
 
 /** Numbers from 0 to 1, the same for the same seed. */
 export function randomOf(seed: number): () => number {
@@ -109,7 +111,8 @@ class Client {
 
   /** Who and what has gone long ago is no longer listed. */
   private snapshotOf({ sequence, snapshot: { room, users } }: RoomSnapshot): Snapshot {
-    const isListed = ({ state }: { state: number }) => state !== 0 || this.lesson.chance(0.5);
+    const isListed = ({ state, updateTime }: { state: number; updateTime: number }) =>
+      state !== 0 || this.lesson.chance(0.5) || Date.now() - updateTime < REMEMBERED_MS;
     const listed = users
       .filter(isListed)
       .map(({ streams = [], ...user }) => ({ ...user, streams: streams.filter(isListed) }));
