@@ -10,7 +10,6 @@ it.each<[cursorName: unknown, shown: RegExp]>([
   const member = {
     information: { payload: { cursorName } },
     memberState: { strokeColor: [1, 2, 3] },
-    isCursorInScene: true,
   } as unknown as MemberDisplayer;
   expect(renderToStaticMarkup(new CursorTool().render(member))).toMatch(shown);
 });

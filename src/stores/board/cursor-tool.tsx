@@ -31,10 +31,10 @@ const labelStyle = (color: string): CSSProperties => ({
 
 /** Shows who draws: the name of each other member at its pointer. */
 export class CursorTool implements CursorAdapter {
-  render({ information, memberState, isCursorInScene }: MemberDisplayer): ReactNode {
+  render({ information, memberState }: MemberDisplayer): ReactNode {
     const { cursorName, disappearCursor } = (information.payload ?? {}) as Partial<CursorPayload>;
     // Each member writes its own payload, and React throws at a record.
-    if (typeof cursorName !== 'string' || !cursorName || disappearCursor || !isCursorInScene) return null;
+    if (typeof cursorName !== 'string' || !cursorName || disappearCursor) return null;
     return <div style={labelStyle(`rgb(${memberState.strokeColor.join(', ')})`)}>{cursorName}</div>;
   }
 }

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../base/steady-now';
 import type { ConversionProgress, ConversionStatus } from '../../wire/conversion';
 import { scenesOf, type ConvertedFile } from '../../wire/resources';
 import { hosts } from '../../wire/settings';
@@ -110,26 +111,26 @@ export class PPTTask {
 
   private async follow(): Promise<ConvertedDocument> {
     const { uuid, kind, signal } = this.options;
-    this.answeredAt = this.changedAt = Date.now();
+    this.answeredAt = this.changedAt = steadyNow();
     for (;;) {
       const status = await this.ask();
       signal?.throwIfAborted();
       if (status?.status === 'failed') throw new Error(status.reason || 'The conversion failed');
       if (status) this.take(status);
       if (status?.status === 'finished') return { uuid, kind, scenes: scenesOf(status.progress) };
-      if (!status && Date.now() - this.answeredAt > UNREACHABLE_MS)
+      if (!status && steadyNow() - this.answeredAt > UNREACHABLE_MS)
         throw new Error('The connection was lost during the conversion');
-      if (Date.now() - this.changedAt > STANDSTILL_MS) throw new Error('The conversion stands still');
+      if (steadyNow() - this.changedAt > STANDSTILL_MS) throw new Error('The conversion stands still');
       await pause(signal);
     }
   }
 
   private take(status: ConversionStatus): void {
-    this.answeredAt = Date.now();
+    this.answeredAt = steadyNow();
     const progress = progressOf(status);
     if (JSON.stringify(progress) === this.lastProgress) return;
     this.lastProgress = JSON.stringify(progress);
-    this.changedAt = Date.now();
+    this.changedAt = steadyNow();
     this.options.callbacks?.onProgressUpdated?.(progress);
   }
 

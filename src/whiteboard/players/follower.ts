@@ -1,3 +1,4 @@
+import { steadyNow } from '../../base/steady-now';
 import type { PluginImplement } from '../display/index';
 import { playbackOf, positionAt, type Playback } from './playback';
 
@@ -126,8 +127,8 @@ export class Follower {
 
   /** A broken line mends; a file that didn't open gets another chance with each step of the host. */
   private recover(isNews: boolean): void {
-    this.failedAt ??= Date.now();
+    this.failedAt ??= steadyNow();
     const isCutOff = this.element.error?.code === MediaError.MEDIA_ERR_NETWORK;
-    if (isNews || (isCutOff && Date.now() - this.failedAt > RELOAD_MS)) this.reload();
+    if (isNews || (isCutOff && steadyNow() - this.failedAt > RELOAD_MS)) this.reload();
   }
 }

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/steady-now';
 import { AnimationPriority, onNextFrame } from './animation-frames';
 
 /** A restartable one-shot timer. */
@@ -36,7 +37,7 @@ export class InvokeFrequencyLimiter {
 
   invoke(): void {
     if (this.delayer.isRunning) return;
-    const wait = this.invokedAt + this.limitDuration - performance.now();
+    const wait = this.invokedAt + this.limitDuration - steadyNow();
     if (wait <= 0) this.run();
     else this.delayer.refreshAndInvokeAfterInterval(wait);
   }
@@ -46,7 +47,7 @@ export class InvokeFrequencyLimiter {
   }
 
   private run(): void {
-    this.invokedAt = performance.now();
+    this.invokedAt = steadyNow();
     this.invoker();
   }
 }

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/steady-now';
 import {
   RoomRepoter,
   type ConnectionStatistics,
@@ -30,7 +31,7 @@ export class ConnectionReports {
   }
 
   beginJoin(): void {
-    this.joiningSince = performance.now();
+    this.joiningSince = steadyNow();
   }
   joined(statistics: ConnectionStatistics): void {
     this.repoter?.commitConnection({ ...statistics, isReconnection: false });
@@ -40,7 +41,7 @@ export class ConnectionReports {
   }
 
   lostLine(): void {
-    this.reconnectingSince = performance.now();
+    this.reconnectingSince = steadyNow();
   }
   foundLine(): void {
     this.reconnectingSince = 0;
@@ -55,6 +56,6 @@ export class ConnectionReports {
   }
 
   private disconnected(since: number, isReconnection: boolean): void {
-    this.repoter?.commitDisconnection({ isReconnection, duration: performance.now() - since });
+    this.repoter?.commitDisconnection({ isReconnection, duration: steadyNow() - since });
   }
 }

@@ -83,6 +83,11 @@ export class HotKeyTable {
     );
   }
 
+  /** Who draws doesn't mean the texts of the page around the board. */
+  marksPage(event: KeyboardEvent): boolean {
+    return this.isPressed({ key: 'a', withCommand: true }, event);
+  }
+
   private isPressed(
     { key, withCommand: command = false, withShift = false }: HotKey,
     event: KeyboardEvent,
@@ -100,5 +105,5 @@ const isField = (target: EventTarget | null): boolean =>
   (target.isContentEditable || /^(input|textarea|select)$/i.test(target.tagName));
 
 /** Keys in a field belong to the field, and who has marked a text on the page copies that. */
-export const isForPage = ({ target }: KeyboardEvent, command: HotKeyCommand): boolean =>
+export const isForPage = ({ target }: KeyboardEvent, command: HotKeyCommand | undefined): boolean =>
   isField(target) || (command === 'copy' && getSelection()?.isCollapsed === false);

@@ -19,6 +19,7 @@ import { DisplayerImplement, type RoomHooks } from './displayer/displayer';
 import type { SceneStateRecord } from './displayer/scenes';
 import type { StateTrigger } from './displayer/state-trigger';
 import type { CustomInputImplement } from './input/custom-input';
+import type { HeldLock } from './input/held-lock';
 import { PencilOptions } from './input/pencil-options';
 import type { ViewStateObserver } from './input/view-state-observer';
 import { OwnMember } from './own-member';
@@ -203,6 +204,9 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   protected get viewStateObserver(): ViewStateObserver {
     return this.joinedPipeline.input.viewStateObserver;
   }
+  protected get heldLock(): HeldLock {
+    return this.joinedPipeline.input.heldLock;
+  }
   protected get stateTrigger(): StateTrigger<RoomStateRecord> {
     return this.joinedPipeline.stateTrigger;
   }
@@ -280,6 +284,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
       eraserRadiusCursor: this.eraserRadiusCursor,
       isConnected: () => this.phase === RoomPhase.Connected,
       canWrite: () => this.canWrite,
+      memberId: () => this.vennor.selfUserId,
       onKeyPressed: (event) => this.onKeyPressed(event),
       onReceivedHandMouseEvent: (event) => this.onReceivedHandMouseEvent(event),
       onCommit: (committer) => this.commit(committer),
@@ -340,7 +345,6 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
 
   private loseLine(): void {
     this.reports.lostLine();
-    this.pipeline?.input.pause();
     if (this.pipeline && this.isWritable) this.ownMember.loseLine(this.viewStateObserver.getCurrentMode());
   }
 
@@ -355,6 +359,8 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
   private refreshSyncOperations(): void {
     const isBlocked = !this.isWritable || isCutOff(this.phase);
     const disableRurorozirEvent = isBlocked || this.disableDeviceInputs;
+    // Nobody will hear of the key's end.
+    if (disableRurorozirEvent) this.pipeline?.input.heldLock.letGo();
     if (this.hasLibraryNode && this.phase !== RoomPhase.Disconnected) {
       this.hubState.putState({ disableRurorozirEvent });
       this.dynamicPpt?.setDisableInteractive(disableRurorozirEvent);

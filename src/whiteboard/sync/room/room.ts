@@ -83,9 +83,10 @@ export class RoomImplement extends RoomPages {
       this.cancelGesture();
       if (!this.ownMember.isNew) this.releaseTextareas();
     }
-    const { memberState, committer } = this.stateTrigger.activeUpdate(() =>
-      this.applianceManager.setMemberStateWithCommitter(partial),
-    );
+    const change = () =>
+      this.stateTrigger.activeUpdate(() => this.applianceManager.setMemberStateWithCommitter(partial));
+    const isNewTool = partial.currentApplianceName !== undefined;
+    const { memberState, committer } = isNewTool ? this.heldLock.handOver(change) : change();
     this.commit(committer);
     this.ownMember.remember(memberState);
     this.refreshTool();
@@ -223,15 +224,14 @@ export class RoomImplement extends RoomPages {
 
   protected override onKeyPressed({ nativeEvent, kind }: RurorozirEvent): void {
     const event = nativeEvent as KeyboardEvent;
-    const command = this.hotKeyTable.commandOf(
-      event,
-      kind === Kind.KeyDown ? KeyboardKind.KeyDown : KeyboardKind.KeyUp,
-    );
-    if (command && this.canWrite && !isForPage(event, command)) {
-      event.preventDefault();
-      this.runHotKey(command, kind);
-    }
-    const name = kind === Kind.KeyDown ? 'onKeyDown' : 'onKeyUp';
+    const isDown = kind === Kind.KeyDown;
+    const command = this.hotKeyTable.commandOf(event, isDown ? KeyboardKind.KeyDown : KeyboardKind.KeyUp);
+    const isOurs = this.canWrite && !isForPage(event, command);
+    if (isOurs && (command || this.hotKeyTable.marksPage(event))) event.preventDefault();
+    if (isOurs && command) this.runHotKey(command, event);
+    // Wherever the focus is by then.
+    if (!isDown) this.heldLock.letGo(event.code);
+    const name = isDown ? 'onKeyDown' : 'onKeyUp';
     this.callbacks.dispatch(name, (listener) => listener(event));
   }
 
@@ -246,14 +246,10 @@ export class RoomImplement extends RoomPages {
     if (this.isRoomEnableModify()) this.commit(work());
   }
 
-  private runHotKey(command: HotKeyCommand, kind: Kind): void {
+  private runHotKey(command: HotKeyCommand, { code }: KeyboardEvent): void {
     const tool = TOOL_COMMANDS[command];
-    if (command === 'lock') {
-      const { applianceManager: model } = this;
-      this.commit(
-        kind === Kind.KeyDown ? model.onKeyDown({ kind: 'lock' }) : model.onKeyUp({ kind: 'lock' }),
-      );
-    } else if (tool) this.setMemberState({ currentApplianceName: tool });
+    if (command === 'lock') this.heldLock.press(code);
+    else if (tool) this.setMemberState({ currentApplianceName: tool });
     else this[command as 'duplicate' | 'copy' | 'paste' | 'undo' | 'redo' | 'delete']();
   }
 

@@ -6,6 +6,7 @@ import {
   type ComponentType,
   type CSSProperties,
 } from 'react';
+import { steadyNow } from '../../../../base/steady-now';
 import type { Size } from '../../../primitives';
 import type { RenderFrame, RenderLayout, RenderLayoutOptions } from '../render-engine';
 import type { CanvasRenderEngineImplement } from './canvas-engine';
@@ -70,13 +71,13 @@ export class CanvasRenderLayout implements RenderLayout {
   }
 
   update(frame: RenderFrame): void {
-    const start = performance.now();
+    const start = steadyNow();
     const { screenSize = this.screenSize } = frame;
     if (frame.screenSize || ratioFor(screenSize) !== this.ratio) this.resize(screenSize);
     this.painter.update(frame);
     if (!this.pair) return;
     this.paint();
-    this.options.onRenderDuration?.((performance.now() - start) * 1000);
+    this.options.onRenderDuration?.((steadyNow() - start) * 1000);
   }
 
   setCanvas(pair: CanvasPair | undefined): void {

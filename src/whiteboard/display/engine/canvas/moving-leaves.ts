@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import type { Rectangle } from '../../../primitives';
 import { Delayer } from '../../../sync/engine/timing';
 import { overlaps, unionOf } from '../geometry';
@@ -73,7 +74,7 @@ export class MovingLeaves {
 
   /** What has come to rest goes into the tiles. */
   settle(): void {
-    const now = performance.now();
+    const now = steadyNow();
     if (this.raft && !this.raft.hasLanded && this.raft.liveUntil <= now) this.landRaft(this.raft);
     const settled = inOrder([...this.live].filter((leaf) => leaf.liveUntil <= now));
     // From the bottom up, one by one: none is in the tiles already when its own turn comes.
@@ -120,7 +121,7 @@ export class MovingLeaves {
   /** Gives the time at which what changes now has come to rest. */
   private wakeLater(): number {
     this.afterLive.refreshAndInvokeAfterInterval(LIVE_MS);
-    return performance.now() + LIVE_MS;
+    return steadyNow() + LIVE_MS;
   }
 
   private leavesAbove({ order, bounds }: PaintedLeaf): PaintedLeaf[] {

@@ -1,3 +1,5 @@
+import { steadyNow } from '../../../../base/steady-now';
+
 interface Gait {
   /** Leaves that are painted into tiles in one frame, at first and at least. */
   first: number;
@@ -29,7 +31,7 @@ export class Pace {
   }
 
   /** To be called once in each frame that has something to paint. */
-  next(now = performance.now()): number {
+  next(now = steadyNow()): number {
     const interval = now - this.lastFrame;
     this.lastFrame = now;
     if (interval > PAUSE_MS) return this.share;

@@ -67,7 +67,7 @@ const tell = <Value>(listeners: Listeners<Value>, value: Value): void => {
 
 /** Moves one screen's camera for its user and hands on all input that is no camera move. */
 export class CameramanImplement {
-  disableCameraTransform = false;
+  private isCameraLocked = false;
   private border = NO_BORDER;
   private isReleased = false;
   private gesture: Gesture | undefined;
@@ -112,11 +112,19 @@ export class CameramanImplement {
   get cameraBorder(): CameraBorder {
     return this.border;
   }
+  get disableCameraTransform(): boolean {
+    return this.isCameraLocked;
+  }
+  set disableCameraTransform(disable: boolean) {
+    this.isCameraLocked = disable;
+    this.refreshTouches();
+  }
   get disableRurorozirEvent(): boolean {
     return this.continuity.disable;
   }
   set disableRurorozirEvent(disable: boolean) {
     this.continuity.disable = disable;
+    this.refreshTouches();
   }
 
   /** Ends a press in progress; its listeners get the cancel event. */
@@ -172,6 +180,10 @@ export class CameramanImplement {
     this.handActivity.delete(listener);
   }
 
+  private refreshTouches(): void {
+    this.screen.takesTouches = !this.disableCameraTransform || !this.disableRurorozirEvent;
+  }
+
   private afterGesture(operation: () => void): void {
     if (this.gesture) this.deferred = operation;
     else operation();
@@ -225,8 +237,11 @@ export class CameramanImplement {
 
   // The wheel
 
-  private zoomByWheel({ scale = 0, offsetPoint = { x: 0, y: 0 }, pointOnScreen }: EngineEvent): void {
+  private zoomByWheel(event: EngineEvent): void {
     if (this.disableCameraTransform) return;
+    const { scale = 0, offsetPoint = { x: 0, y: 0 }, pointOnScreen, nativeEvent } = event;
+    // What moves the board must not scroll the page too.
+    nativeEvent?.preventDefault();
     const camera = zoomedCamera(this.screen.camera, this.screen, pointOnScreen, scale, offsetPoint);
     tell(this.transformations, CameraTransformation.Begin);
     this.afterWheel.refreshAndInvokeAfterInterval(RefreshTimeoutOnDesktop);

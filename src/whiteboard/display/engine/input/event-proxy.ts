@@ -91,6 +91,7 @@ export class EventProxyImplement {
     element.addEventListener('pointermove', this.onHover, { signal });
     element.addEventListener('pointerleave', this.onPointerLeave, { signal });
     element.addEventListener('wheel', this.onWheel, { signal, passive: false });
+    element.addEventListener('contextmenu', this.onContextMenu, { signal });
     this.attention.watch(element, signal);
     window.addEventListener('keydown', this.onKey, { signal });
     window.addEventListener('keyup', this.onKey, { signal });
@@ -166,7 +167,6 @@ export class EventProxyImplement {
 
   private readonly onWheel = (event: WheelEvent) => {
     if (this.isTaken(event)) return;
-    event.preventDefault();
     const unit = [1, LINE_PX, PAGE_PX][event.deltaMode] ?? 1;
     // Pinching on a touch pad comes as a wheel with the control key held.
     const isZoom = event.ctrlKey || event.metaKey;
@@ -175,14 +175,21 @@ export class EventProxyImplement {
     this.fire({ ...this.positioned(event, Kind.MouseWheel), scale, offsetPoint });
   };
 
+  /** A finger or a pen that rests is about to draw. The menu comes with its end, or in the middle of its press. */
+  private readonly onContextMenu = (event: MouseEvent) => {
+    const { pointerType } = event as PointerEvent;
+    const isByHand = this.press !== undefined || pointerType === 'touch' || pointerType === 'pen';
+    if (isByHand && this.screen.takesTouches && !this.isTaken(event)) event.preventDefault();
+  };
+
   private readonly onKey = (event: KeyboardEvent) => {
+    // The end of a key belongs to whoever heard of its beginning.
+    const isHeld = event.type === 'keyup' && this.keys.has(event.code);
     // Enter and Escape belong to the word that is being composed.
-    if (event.isComposing || event.keyCode === COMPOSING_KEY) return;
+    if ((event.isComposing || event.keyCode === COMPOSING_KEY) && !isHeld) return;
     if (event.type === 'keydown' && this.isForNewField()) return;
     const isTaken =
       !this.attention.isAtBoard || isForeignField(event.target, this.element!) || this.isTaken(event);
-    // The end of a key belongs to whoever heard of its beginning.
-    const isHeld = event.type === 'keyup' && this.keys.has(event.code);
     if (!isTaken || isHeld) this.pushKey(event);
   };
 

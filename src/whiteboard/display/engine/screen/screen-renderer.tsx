@@ -6,6 +6,7 @@ import type { ScreenImplement } from './screen';
 export interface RootState {
   className: string;
   style: CSSProperties | undefined;
+  takesTouches: boolean;
 }
 
 /** The last one is outermost: what it provides reaches all others. */
@@ -32,12 +33,18 @@ export class ScreenRenderer {
   getRender(): ComponentType {
     const layers = this.renderLayouts.map((layout) => [layout.key, layout.getRender()] as const);
     return () => {
-      const { className, style } = useSyncExternalStore(this.subscribe, () => this.state);
+      const { className, style, takesTouches } = useSyncExternalStore(this.subscribe, () => this.state);
       return (
         <RenderErrorBoundary screen={this.screen} instead={<div data-reason="has rurorozir error" />}>
           <div
             className={className}
-            style={{ ...style, width: '100%', height: '100%', position: 'relative' }}
+            style={{
+              ...style,
+              width: '100%',
+              height: '100%',
+              position: 'relative',
+              touchAction: takesTouches ? 'none' : 'auto',
+            }}
           >
             {layers.map(([key, Layer]) => (
               <Layer key={key} />

@@ -86,7 +86,7 @@ export class ScreenUpdater {
   }
 
   private get viewer(): Viewer {
-    return { camera: this.screen.camera, size: this.screen, engines: this.engineSet };
+    return { camera: this.screen.shownCamera, size: this.screen, engines: this.engineSet };
   }
 
   get renderer(): ScreenRenderer | undefined {
@@ -122,7 +122,7 @@ export class ScreenUpdater {
       engine.createRenderLayout({
         screen,
         visions,
-        initCamera: screen.camera,
+        initCamera: screen.shownCamera,
         initSize: { width: screen.width, height: screen.height },
         tree: screen.scene.tree,
         onRenderDuration: screen.onRenderDuration,
@@ -160,7 +160,7 @@ export class ScreenUpdater {
     const frame = {
       screenSize: this.isSizeUpdated ? { width: screen.width, height: screen.height } : undefined,
       context: this.isContextUpdated ? screen.context : undefined,
-      camera: this.isCameraUpdated ? screen.camera : undefined,
+      camera: this.isCameraUpdated ? screen.shownCamera : undefined,
       diff,
       updateSet: new Set(this.updated),
       moveSet: new Set(this.moved),

@@ -15,6 +15,7 @@ import {
   type CameraStateRecord,
   type RectangleMove,
 } from '../camera/camera-state';
+import { Glance } from '../camera/glance';
 import { EventProxyImplement } from '../input/event-proxy';
 import { RenderLayoutMode, type AbstractRenderEngine } from '../render-engine';
 import type { ComponentImplement } from '../tree/component';
@@ -82,7 +83,9 @@ export class ScreenImplement {
   };
   private size: Size;
   private _camera: CameraStateRecord = Object.freeze({ centerX: 0, centerY: 0, scale: 1 });
+  private _shownCamera = this._camera;
   private readonly animation: CameraAnimation;
+  readonly glance = new Glance((isTransition) => this.show(isTransition));
   private adapted: AdaptedRectangle | undefined;
   private proxy: EventProxyImplement | undefined;
   private element: HTMLElement | null = null;
@@ -95,7 +98,7 @@ export class ScreenImplement {
     options: ScreenOptions,
   ) {
     this._context = options.context;
-    this._rootState = { className: options.className, style: undefined };
+    this._rootState = { className: options.className, style: undefined, takesTouches: true };
     this.layoutMode = options.layoutMode ?? RenderLayoutMode.Normal;
     this.autoResize = Boolean(options.autoResize);
     this.size = { width: options.width ?? 0, height: options.height ?? 0 };
@@ -110,6 +113,10 @@ export class ScreenImplement {
 
   get camera(): CameraStateRecord {
     return this._camera;
+  }
+  /** By which all is drawn and pointed at: the camera, moved by the glance that nobody else hears of. */
+  get shownCamera(): CameraStateRecord {
+    return this._shownCamera;
   }
   /** Where a camera that glides will come to rest. */
   get targetCamera(): CameraStateRecord {
@@ -157,6 +164,14 @@ export class ScreenImplement {
     this.setRootState({ ...this._rootState, style });
   }
 
+  /** Otherwise fingers scroll and zoom the page, as anywhere else on it. */
+  get takesTouches(): boolean {
+    return this._rootState.takesTouches;
+  }
+  set takesTouches(takesTouches: boolean) {
+    if (takesTouches !== this.takesTouches) this.setRootState({ ...this._rootState, takesTouches });
+  }
+
   /** Made on first use: a screen without a user needs none. */
   get eventProxy(): EventProxyImplement {
     this.proxy ??= new EventProxyImplement(this, this.eventInterrupter, this.element);
@@ -181,10 +196,10 @@ export class ScreenImplement {
   }
 
   convertPointToScene(x: number, y: number): Point {
-    return pointOnScene(this.camera, this.size, x, y);
+    return pointOnScene(this.shownCamera, this.size, x, y);
   }
   convertPointToScreen(x: number, y: number): Point {
-    return pointOnScreen(this.camera, this.size, x, y);
+    return pointOnScreen(this.shownCamera, this.size, x, y);
   }
 
   /** Components within `radius` pixels of a point, topmost first; `id` is the model object's identifier. */
@@ -256,8 +271,7 @@ export class ScreenImplement {
 
   dispatchUpdatedEvent(camera: CameraStateRecord, isTransition: boolean): void {
     this._camera = Object.freeze({ ...camera });
-    this.updater.updateCamera(isTransition);
-    this.fire('screenUpdated', { camera: this._camera, ...this.size });
+    this.show(isTransition);
     this.fire('cameraUpdated', this._camera);
   }
 
@@ -296,6 +310,12 @@ export class ScreenImplement {
   }
   removeRenderErrorCatchedListener(listener: Listener<'renderErrorCatched'>): void {
     this.listeners.renderErrorCatched.delete(listener);
+  }
+
+  private show(isTransition: boolean): void {
+    this._shownCamera = Object.freeze(this.glance.past(this._camera));
+    this.updater.updateCamera(isTransition);
+    this.fire('screenUpdated', { camera: this._camera, ...this.size });
   }
 
   private fire<Name extends keyof ScreenEvents>(name: Name, value: ScreenEvents[Name]): void {

@@ -9,16 +9,23 @@ import {
 } from '../../engine/index';
 import { observed } from '../registry/register';
 import type { CursorAdapter } from './cursor-adapter';
+import type { Presence } from './presence';
 
 /** What a cursor's component shows. */
 export interface CursorPayload {
   adapter: CursorAdapter;
   member: MemberDisplayer;
+  presence: Presence;
 }
 
 function Cursor({ payload, cnode }: HtmlRendererProps) {
-  const { adapter, member } = payload as CursorPayload;
-  return member.isCursorInScene ? <CNode context={cnode}>{adapter.render(member)}</CNode> : null;
+  const { adapter, member, presence } = payload as CursorPayload;
+  if (!member.isCursorInScene && !presence.isTyping) return null;
+  return (
+    <CNode context={cnode} className={presence.isFelt ? 'member-cursor' : 'member-cursor at-rest'}>
+      {adapter.render(member)}
+    </CNode>
+  );
 }
 
 const definitions = new WeakMap<AbstractRenderEngine, ComponentDefinitionImplement>();

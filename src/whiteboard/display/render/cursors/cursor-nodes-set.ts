@@ -2,7 +2,7 @@ import { untracked } from 'mobx';
 import type { MemberDisplayer } from '../../../sync/model/index';
 import type { AbstractRenderEngine, ScreenImplement } from '../../engine/index';
 import type { CursorAdapter } from './cursor-adapter';
-import { CursorStateNode } from './cursor-state-node';
+import { CursorStateNode, type TextOf } from './cursor-state-node';
 import { definitionOn } from './cursor-definition';
 
 /** The cursors of one kind, one for each member that shows it. */
@@ -14,6 +14,7 @@ export class CursorStateNodesSet {
     private readonly adapter: CursorAdapter,
     private readonly engine: AbstractRenderEngine,
     private readonly screen: ScreenImplement,
+    private readonly textOf: TextOf,
     private readonly isShown: (member: MemberDisplayer) => boolean,
   ) {}
 
@@ -39,15 +40,19 @@ export class CursorStateNodesSet {
     for (const node of this.nodes.values()) node.updateScreenSize();
   }
 
+  goToRest(): void {
+    for (const node of this.nodes.values()) node.goToRest();
+  }
+
   removeAll(): void {
     for (const node of this.nodes.values()) node.remove();
     this.nodes.clear();
   }
 
   private create(member: MemberDisplayer, isFixed: boolean): CursorStateNode {
-    const { idPrefix, adapter, screen } = this;
+    const { idPrefix, adapter, screen, textOf } = this;
     return new CursorStateNode(
-      { idPrefix, adapter, screen, definition: definitionOn(this.engine) },
+      { idPrefix, adapter, screen, textOf, definition: definitionOn(this.engine) },
       member,
       isFixed,
     );

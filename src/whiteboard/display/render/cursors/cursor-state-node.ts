@@ -1,15 +1,21 @@
 import { autorun } from 'mobx';
+import type { Point, Rectangle } from '../../../primitives';
 import type { MemberDisplayer } from '../../../sync/model/index';
 import { AnimationMode } from '../../engine/camera/camera-state';
 import type { ComponentDefinitionImplement, ComponentImplement, ScreenImplement } from '../../engine/index';
 import type { CursorAdapter } from './cursor-adapter';
 import type { CursorPayload } from './cursor-definition';
+import { Presence } from './presence';
+
+/** What a member types into on the shown page. */
+export type TextOf = (member: MemberDisplayer) => Rectangle | undefined;
 
 interface CursorNodeOptions {
   idPrefix: string;
   adapter: CursorAdapter;
   screen: ScreenImplement;
   definition: ComponentDefinitionImplement;
+  textOf: TextOf;
 }
 
 /** Farther than this, in screen pixels, a pointer left and came back: it didn't travel. */
@@ -18,6 +24,7 @@ const JUMP_PX = 600;
 /** One member's cursor on a screen. It glides from report to report. */
 export class CursorStateNode {
   private readonly component: ComponentImplement;
+  private readonly presence = new Presence();
   private stop: () => void;
 
   constructor(
@@ -25,12 +32,11 @@ export class CursorStateNode {
     private member: MemberDisplayer,
     private isFixed: boolean,
   ) {
-    const { idPrefix, adapter, screen, definition } = options;
-    const payload: CursorPayload = { adapter, member };
+    const { idPrefix, screen, definition } = options;
     this.component = screen.scene.addComponent({
       id: `${idPrefix}${member.memberId}`,
       definition,
-      payload,
+      payload: this.payload,
       originX: member.cursorX,
       originY: member.cursorY,
       // What the adapter draws has a size of its own, which the scene doesn't know.
@@ -42,27 +48,48 @@ export class CursorStateNode {
   updateDisplayer(member: MemberDisplayer, isFixed: boolean): void {
     this.isFixed = isFixed;
     this.member = member;
-    this.component.payload = { adapter: this.options.adapter, member } satisfies CursorPayload;
+    this.component.payload = this.payload;
     this.stop();
     this.stop = autorun(() => this.follow());
   }
 
   /** A screen of a new size shows another part of the scene: the cursor is there at once. */
   updateScreenSize(): void {
-    this.component.moveTo(this.member.cursorX, this.member.cursorY, AnimationMode.Immediately);
+    const { x, y } = this.place;
+    this.component.moveTo(x, y, AnimationMode.Immediately);
+  }
+
+  /** The board shows another page: nobody points at anything on it yet. */
+  goToRest(): void {
+    this.presence.goToRest();
   }
 
   remove(): void {
     this.stop();
+    this.presence.goToRest();
     this.options.screen.scene.removeComponent(this.component);
   }
 
+  private get payload(): CursorPayload {
+    const { member, presence } = this;
+    return { adapter: this.options.adapter, member, presence };
+  }
+
+  /** Who types has his mark below the text: his pointer lies on its first words. */
+  private get place(): Point {
+    const text = this.options.textOf(this.member);
+    if (text) return { x: text.originX, y: text.originY + text.height };
+    return { x: this.member.cursorX, y: this.member.cursorY };
+  }
+
   private follow(): void {
-    const { cursorX, cursorY, isCursorInScene } = this.member;
+    const { member, place } = this;
     const { originX, originY } = this.component;
-    const way = Math.hypot(cursorX - originX, cursorY - originY) * this.options.screen.camera.scale;
+    const way = Math.hypot(place.x - originX, place.y - originY) * this.options.screen.camera.scale;
     // Under a shared camera the board itself glides, and a gliding cursor would come late twice.
-    const glides = isCursorInScene && way < JUMP_PX && !(this.isFixed && this.options.screen.isTransition);
-    this.component.moveTo(cursorX, cursorY, glides ? AnimationMode.Continuous : AnimationMode.Immediately);
+    const isCarried = this.isFixed && this.options.screen.isTransition;
+    const glides = member.isCursorInScene && way < JUMP_PX && !isCarried;
+    this.component.moveTo(place.x, place.y, glides ? AnimationMode.Continuous : AnimationMode.Immediately);
+    this.presence.follow(member, this.options.textOf(member) !== undefined);
   }
 }

@@ -1,10 +1,11 @@
-import { autorun, observable, runInAction } from 'mobx';
+import { autorun, computed, observable, reaction, runInAction } from 'mobx';
 import { ApplianceNames } from '../../../sync/model/appliances/appliance-names';
-import type { ApplianceManager, MemberDisplayer } from '../../../sync/model/index';
+import { TextareaShape, type ApplianceManager, type MemberDisplayer } from '../../../sync/model/index';
 import { ViewMode } from '../../../sync/model/members/view-state';
 import { isHTMLRenderEngine, type AbstractRenderEngine, type ScreenImplement } from '../../engine/index';
 import type { CursorAdapter } from './cursor-adapter';
 import { CursorStateNodesSet } from './cursor-nodes-set';
+import type { TextOf } from './cursor-state-node';
 import { LaserPointerCursorAdapter } from './laser-pointer';
 
 /** Layers that held the cursors before engines had names. */
@@ -36,25 +37,33 @@ const pointsByLaser = (member: MemberDisplayer): boolean =>
 export class CursorsManager {
   private readonly state;
   private readonly nodeSets: readonly CursorStateNodesSet[];
-  private readonly stop: () => void;
+  private readonly undo: readonly (() => void)[];
+  /** By the number of the member who types into them. */
+  private readonly texts = computed(() => {
+    const { components } = this.options.applianceManager.scene;
+    const texts = components.filter((component) => component instanceof TextareaShape);
+    return new Map(texts.map((text) => [text.editedBy, text]));
+  });
 
   constructor(private readonly options: CursorsManagerOptions) {
     const { appVersion, screen, adapter, observerId, isHidden } = options;
     const engine = options.engine ?? legacyEngine(appVersion, screen);
     if (!isHTMLRenderEngine(engine)) throw new Error('cursors need an engine of page elements');
     this.state = observable({ observerId, isHidden });
-    const lasers = new CursorStateNodesSet(
-      'laser-pointer-',
-      LaserPointerCursorAdapter,
-      engine,
-      screen,
-      (member) => this.isShown(member, true),
-    );
-    const cursors = adapter
-      ? [new CursorStateNodesSet('cursor-', adapter, engine, screen, (member) => this.isShown(member, false))]
-      : [];
-    this.nodeSets = [lasers, ...cursors];
-    this.stop = autorun(() => this.update());
+    const textOf: TextOf = ({ memberId }) => this.texts.get().get(memberId);
+    const nodeSet = (idPrefix: string, drawnBy: CursorAdapter, byLaser: boolean) =>
+      new CursorStateNodesSet(idPrefix, drawnBy, engine, screen, textOf, (member) =>
+        this.isShown(member, byLaser),
+      );
+    const lasers = nodeSet('laser-pointer-', LaserPointerCursorAdapter, true);
+    this.nodeSets = adapter ? [lasers, nodeSet('cursor-', adapter, false)] : [lasers];
+    this.undo = [
+      autorun(() => this.update()),
+      reaction(
+        () => options.applianceManager.scene,
+        () => this.nodeSets.forEach((set) => set.goToRest()),
+      ),
+    ];
   }
 
   get isHidden(): boolean {
@@ -71,7 +80,7 @@ export class CursorsManager {
     for (const set of this.nodeSets) set.updateScreenSize();
   }
   release(): void {
-    this.stop();
+    for (const undo of this.undo) undo();
     for (const set of this.nodeSets) set.removeAll();
   }
 

@@ -10,6 +10,7 @@ import {
 } from '../../engine/index';
 import { colorOf } from '../member-color';
 import { rgb } from '../shapes/figure';
+import { useCaretInSight } from './caret-in-sight';
 import { styleOf, TextMeasure } from './text-measure';
 
 /** Room for the caret behind the last letter, in pixels. */
@@ -31,6 +32,15 @@ function useField(text: string) {
     onCompositionEnd: () => void (isComposing.current = false),
   };
   return { field, composition };
+}
+
+/** The model's size of a text is that in its writer's font, and of what he had typed while his line was there. */
+function fit(field: HTMLTextAreaElement): void {
+  const { style } = field;
+  style.minWidth = style.minHeight = '';
+  const { clientWidth, clientHeight, scrollWidth, scrollHeight } = field;
+  if (scrollWidth > clientWidth) style.minWidth = `${scrollWidth + CARET_ROOM}px`;
+  if (scrollHeight > clientHeight) style.minHeight = `${scrollHeight}px`;
 }
 
 function useFocus(field: FieldRef, isMine: boolean): void {
@@ -96,6 +106,7 @@ function ShadowField({ shape, fontFamily, className, field }: FieldProps & { fie
 }
 
 interface VisibleFieldProps extends FieldProps {
+  screen: ScreenImplement;
   isMine: boolean;
   onText(text: string): void;
 }
@@ -105,12 +116,17 @@ const VisibleField = observer(function VisibleField({
   shape,
   fontFamily,
   className,
+  screen,
   isMine,
   onText,
 }: VisibleFieldProps) {
   const { textareaBox: box, format, currentScale: scale, textSize } = shape;
   const { field, composition } = useField(box.originalText);
   useFocus(field, isMine);
+  useCaretInSight(field, shape, screen, isMine);
+  useLayoutEffect(() => {
+    if (field.current) fit(field.current);
+  });
   const style = {
     ...styleOf(format),
     fontFamily,
@@ -131,7 +147,10 @@ const VisibleField = observer(function VisibleField({
         spellCheck={false}
         wrap="off"
         {...composition}
-        onInput={(event) => onText(event.currentTarget.value)}
+        onInput={({ currentTarget: typed }) => {
+          onText(typed.value);
+          fit(typed);
+        }}
         style={style}
       />
     </div>
@@ -140,7 +159,7 @@ const VisibleField = observer(function VisibleField({
 
 const TextareaFields = observer(function TextareaFields(props: HtmlRendererProps) {
   const shape = props.payload as TextareaShape;
-  const { context, cnode } = props;
+  const { context, cnode, screen } = props;
   const { fontFamily, observerId, textareaHub } = context;
   const shadow = useRef<HTMLTextAreaElement>(null);
   const isEdited = shape.editedBy !== undefined;
@@ -160,7 +179,7 @@ const TextareaFields = observer(function TextareaFields(props: HtmlRendererProps
       fixedMode={isMine}
       style={{ borderColor }}
     >
-      <VisibleField {...{ shape, fontFamily, className, isMine, onText }} />
+      <VisibleField {...{ shape, fontFamily, className, screen, isMine, onText }} />
       {hasShadow && <ShadowField {...{ shape, fontFamily, className }} field={shadow} />}
     </CNode>
   );

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { steadyNow } from '../../../../base/steady-now';
 import type { Rectangle } from '../../../primitives';
 
 /** Ms without a move after which the bar comes back. */
@@ -17,11 +18,11 @@ export function useMovingState({ originX, originY, width, height }: Rectangle) {
       isFirst.current = false;
       return undefined;
     }
-    if (performance.now() < maskedUntil.current) return undefined;
+    if (steadyNow() < maskedUntil.current) return undefined;
     setMoving(true);
     const timer = setTimeout(() => setMoving(false), REST_MS);
     return () => clearTimeout(timer);
   }, [originX, originY, width, height]);
-  const maskHideFloatBarSometime = () => void (maskedUntil.current = performance.now() + MASK_MS);
+  const maskHideFloatBarSometime = () => void (maskedUntil.current = steadyNow() + MASK_MS);
   return { isMoving, maskHideFloatBarSometime };
 }

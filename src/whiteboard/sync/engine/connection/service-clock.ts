@@ -1,17 +1,17 @@
-/** The service's clock, as its newest frame told it. */
-export class ServiceClock {
-  private ack = 0;
-  private latest = 0;
+import { steadyNow } from '../../../../base/steady-now';
 
-  /** Frames may be old: the last one of a quiet room at a reconnection, those that a bad line held back. */
+/** The service's clock, as its messages told it. This computer's own may be wrong, or be set meanwhile. */
+export class ServiceClock {
+  /** Ms by which it is ahead of the steady one that runs it forward. */
+  private lead: number | undefined;
+
+  /** Messages may be old, those that a bad line held back: the quickest one is right. */
   see(timestamp: number): void {
-    if (this.latest && timestamp < this.now) return;
-    this.ack = timestamp;
-    this.latest = Date.now();
+    this.lead = Math.max(this.lead ?? -Infinity, timestamp - steadyNow());
   }
 
-  /** Run forward by the local one, ms. */
+  /** Ms; by this computer until the service has told. */
   get now(): number {
-    return this.ack + Date.now() - this.latest;
+    return this.lead === undefined ? Date.now() : steadyNow() + this.lead;
   }
 }

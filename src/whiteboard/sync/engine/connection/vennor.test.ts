@@ -1,5 +1,7 @@
+import path from 'node:path';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { noteStanding } from '../../../../../local-services/board/recordings/audience';
 import type { Running } from '../../../../../local-services/main';
 import { startServices } from '../../../../../local-services/testing/services';
 import { NetState, PilvoApp, VennorPhase, type VennorCallbacks, type VennorImplement } from '../index';
@@ -59,7 +61,10 @@ async function lesson() {
       method: 'POST',
       body: JSON.stringify({ service: 'board', room: uuid, ...body }),
     });
-  return { enter, join, stage };
+  /** As a teacher does it. */
+  const remove = (user: string) =>
+    noteStanding(path.join(host.settings.dataDir, 'boards', uuid), user, 'removed');
+  return { enter, join, stage, remove };
 }
 
 const strokes = (board: Board) => board.current.components.map((c) => (c as Stroke).points.length);
@@ -157,7 +162,7 @@ describe('a live room', () => {
   });
 
   it('ends with a reason when the service removes or refuses somebody', async () => {
-    const { join, enter, stage } = await lesson();
+    const { join, enter, stage, remove } = await lesson();
     const onKickedWithReason = vi.fn<Heard<'onKickedWithReason'>>();
     const ann = await join('ann', { onKickedWithReason });
     await stage('push', { user: 'ann', message: { t: 'kick', reason: 'enough' } });
@@ -166,6 +171,10 @@ describe('a live room', () => {
     await expect(ann.vennor.disconnect()).rejects.toThrow(
       "can't disconnect when Vennor's phase is disconnected",
     );
+    remove('ann');
+    const again = enter('ann', { onKickedWithReason });
+    await expect(again.connect()).rejects.toThrow('kicked by server when connecting: removed from the class');
+    expect(onKickedWithReason.mock.calls).toEqual([['enough'], ['removed from the class']]);
     await expect(enter('eve').connect(true, 'x.y')).rejects.toThrow('token');
   });
 });

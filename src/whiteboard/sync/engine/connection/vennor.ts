@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import type { BoardFrame, Json } from '../../../../wire/board';
 import { EventPhase } from '../context';
 import { asError } from '../errors';
@@ -116,7 +117,7 @@ export class VennorImplement {
   async connect(
     options: VennorConnectOptions,
   ): Promise<{ libraryNode: LibraryNode; statistics: ConnectionStatistics }> {
-    const begunAt = performance.now();
+    const begunAt = steadyNow();
     if (this.phase !== VennorPhase.Ready)
       throw new Error(`can't connect when Vennor's phase is ${this.phase}`);
     this.setPhase(VennorPhase.Connecting);
@@ -130,7 +131,7 @@ export class VennorImplement {
       this.assertConnecting();
       this.setPhase(VennorPhase.Connected);
       const buildWebSocketDuration = connection.connectingDuration;
-      const buildVennorDuration = performance.now() - begunAt;
+      const buildVennorDuration = steadyNow() - begunAt;
       return {
         libraryNode: session.libraryNode,
         statistics: { retryCount, buildWebSocketDuration, buildVennorDuration },
@@ -138,7 +139,7 @@ export class VennorImplement {
     } catch (error) {
       this.waitingFrames = [];
       this.end();
-      throw error;
+      throw this.errorWhenConnecting ?? error;
     }
   }
 
@@ -245,8 +246,10 @@ export class VennorImplement {
     throw this.errorWhenConnecting ?? new Error(`vennor connect fail with invalid phase ${this.phase}`);
   }
 
-  private buildVennorSession({ connection, snapshot, actionFrames }: Connected): void {
+  private buildVennorSession({ connection, snapshot, actionFrames, now }: Connected): void {
     this.destroySession();
+    // The newest frame of a quiet room may be an hour old.
+    this.clock.see(now);
     const { logger, imageFactory, enableAnimationFrame } = this.options;
     const session: VennorSession = new VennorSession({
       logger,
@@ -258,6 +261,7 @@ export class VennorImplement {
       enableAnimationFrame,
       originalVennorSession: this.originalSession,
       timeDelay: this.delay,
+      serviceNow: () => this.clock.now,
       callbacks: {
         ...this.sessionCallbacks((action) => connection.sendActionFrame(action)),
         onPhaseChanged: (phase) => {
@@ -273,7 +277,6 @@ export class VennorImplement {
     session.setModifiable(this.modifiable);
     session.resume();
     this.authorState.setConnectedVennorSession(session, connection);
-    this.clock.see(session.timestamp);
     // Those that the welcome already covered would count as a gap.
     const waiting = this.waitingFrames.filter(({ frameId }) => frameId > session.frameId);
     this.waitingFrames = [];
@@ -347,7 +350,7 @@ export class VennorImplement {
 
   private beginReconnect(error: Error): void {
     const isConnecting = this.phase === VennorPhase.Connecting;
-    this.beginReconnectAt = performance.now();
+    this.beginReconnectAt = steadyNow();
     if (!isConnecting) {
       if (this.options.callbacks.onReconnectWithError) this.options.callbacks.onReconnectWithError(error);
       else this.options.logger.error(error);
@@ -373,7 +376,7 @@ export class VennorImplement {
     this.options.callbacks.onReconnected?.({
       retryCount: connected.retryCount,
       buildWebSocketDuration: connected.connection.connectingDuration,
-      buildVennorDuration: performance.now() - this.beginReconnectAt,
+      buildVennorDuration: steadyNow() - this.beginReconnectAt,
     });
   }
 

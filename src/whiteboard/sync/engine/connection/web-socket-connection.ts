@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import { webSocketClass } from '../../../../base/web-socket';
 import type {
   BoardClientMessage,
@@ -44,7 +45,7 @@ export class WebSocketConnection {
   connectingDuration = 0;
   isOver = false;
   private closed: Promise<void> | undefined;
-  private readonly begunAt = performance.now();
+  private readonly begunAt = steadyNow();
   private readonly silence = new Delayer(() => this.end(new Error('the whiteboard service is silent')));
   private greeting: PromiseWithResolvers<Welcome> | null;
 
@@ -145,11 +146,13 @@ export class WebSocketConnection {
     else if (message.t === 'kick') {
       this.abandon();
       this.listeners.onKick(message.reason);
+      // Whoever is removed may not have got in yet.
+      this.greeting?.reject(new Dismissal(message.reason));
     }
   }
 
   private welcome(welcome: Welcome): void {
-    this.connectingDuration = performance.now() - this.begunAt;
+    this.connectingDuration = steadyNow() - this.begunAt;
     this.greeting?.resolve(welcome);
     this.greeting = null;
   }

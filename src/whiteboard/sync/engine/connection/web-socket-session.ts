@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import type { BoardFrame, BoardSlice, Json } from '../../../../wire/board';
 import type { LogWriter } from '../../../primitives';
 import type { SnapshotFrame } from '../model-image';
@@ -32,6 +33,8 @@ export interface Connected {
   connection: WebSocketConnection;
   snapshot: SnapshotFrame;
   actionFrames: BoardFrame[];
+  /** The service's time when it sent them, ms. */
+  now: number;
   /** Attempts that failed before it. */
   retryCount: number;
 }
@@ -92,7 +95,7 @@ export class WebSocketSession {
     const hurry = () => session.hurry();
     signal?.addEventListener('abort', hurry);
     try {
-      const deadline = performance.now() + session.policy.giveUpAfter;
+      const deadline = steadyNow() + session.policy.giveUpAfter;
       return { ...(await session.connectAgain(deadline, signal)), session };
     } catch (error) {
       session.dispose();
@@ -145,7 +148,7 @@ export class WebSocketSession {
 
   private lose(error: Error): void {
     this.connection = null;
-    if (performance.now() - this.connectedAt > STABLE_MS) this.failures = 0;
+    if (steadyNow() - this.connectedAt > STABLE_MS) this.failures = 0;
     this.options.callbacks.onBeginReconnect(error);
     this.connectAgain(Infinity).then(
       (connected) => {
@@ -168,7 +171,7 @@ export class WebSocketSession {
       try {
         return { ...(await this.open(retryCount)), retryCount };
       } catch (error) {
-        if (error instanceof Dismissal || performance.now() > deadline) throw error;
+        if (error instanceof Dismissal || steadyNow() > deadline) throw error;
         this.options.logger.warn('connect to whiteboard again:', (error as Error).message);
       }
     }
@@ -187,9 +190,9 @@ export class WebSocketSession {
     }
     this.connection = connection;
     if (this.isDisposed) this.dispose();
-    this.connectedAt = performance.now();
+    this.connectedAt = steadyNow();
     this.greet(welcome);
-    return { connection, snapshot: welcome, actionFrames: welcome.frames };
+    return { connection, snapshot: welcome, actionFrames: welcome.frames, now: welcome.now };
   }
 
   private hello(): Hello {

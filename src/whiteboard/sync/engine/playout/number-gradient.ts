@@ -1,3 +1,5 @@
+import { steadyNow } from '../../../../base/steady-now';
+
 /** A number that moves to a new target evenly, over a fixed time. */
 export class NumberGradient {
   private from: number;
@@ -18,11 +20,11 @@ export class NumberGradient {
     if (target === this.end) return;
     this.from = this.current;
     this.end = target;
-    this.changedAt = Date.now();
+    this.changedAt = steadyNow();
   }
 
   get current(): number {
-    const share = Math.min(1, (Date.now() - this.changedAt) / this.duration);
+    const share = Math.min(1, (steadyNow() - this.changedAt) / this.duration);
     return this.from + (this.end - this.from) * share;
   }
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { BoardFrame } from '../../../../wire/board';
+import { ServiceClock } from '../connection/service-clock';
 import { PlayerPhase } from './abstract-player-buffer';
 import { FramePicker } from './frame-picker';
 import { catchUpRate, RealtimePlayerBuffer } from './realtime-player-buffer';
@@ -14,12 +15,13 @@ const frames = (...times: number[]) =>
     (ts, i) => new FramePicker({ t: 'f', f: i + 1, ts, a: 1, s: '', k: 'leave' } satisfies BoardFrame),
   );
 
-function buffer(initFrameTimestamp = NOW, frameDelay = 0) {
+function buffer(initFrameTimestamp = NOW, frameDelay = 0, now = Date.now) {
   const played: { at: number; timestamps: number[] }[] = [];
   const playout = new RealtimePlayerBuffer({
     logger: console,
     enableAnimationFrame: false,
     initFrameTimestamp,
+    now,
     frameDelay,
     callbacks: {
       onPlayActionFrames: (batch) =>
@@ -58,6 +60,25 @@ describe('the playout of a live room', () => {
     vi.advanceTimersByTime(1000);
     expect(played.flatMap(({ timestamps }) => timestamps)).toEqual([0, 100, 300]);
     expect(playout.phase).toBe(PlayerPhase.Waiting);
+  });
+
+  it.each([
+    ["this computer's clock is put back", -3_600_000, 0],
+    ["the service's clock is put ahead", 0, 3_600_000],
+  ])('goes on at once when %s by an hour', (_what, own, service) => {
+    const clock = new ServiceClock();
+    const { playout, played } = buffer(NOW, 0, () => clock.now);
+    playout.play();
+    const receive = (timestamp: number) => {
+      clock.see(timestamp);
+      playout.pushFrames(frames(timestamp));
+    };
+    receive(NOW);
+    vi.setSystemTime(NOW + own);
+    vi.advanceTimersByTime(1000);
+    receive(NOW + service + 1000);
+    vi.advanceTimersByTime(50);
+    expect(played).toHaveLength(2);
   });
 
   it('holds frames back while a delay is set, unless too much has piled up', () => {

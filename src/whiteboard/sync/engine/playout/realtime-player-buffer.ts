@@ -23,6 +23,8 @@ export function catchUpRate(span: number): number {
 
 export interface RealtimeBufferOptions extends PlayerBufferOptions {
   initFrameTimestamp: number;
+  /** The service's clock, ms: frames are due by the one that stamped them. */
+  now(): number;
 }
 
 /** Plays frames in the rhythm in which the service got them, not in that of the network. */
@@ -34,10 +36,12 @@ export class RealtimePlayerBuffer extends AbstractPlayerBuffer {
   /** Service time of the last played frame, and the play clock when it was played. */
   private latestPlayFrameTimestamp: number;
   private latestPlayLogicTimestamp = 0;
+  private readonly now: () => number;
 
   constructor(options: RealtimeBufferOptions) {
     super(options);
     this.latestPlayFrameTimestamp = options.initFrameTimestamp;
+    this.now = options.now;
   }
 
   get playbackSpeed(): number {
@@ -50,12 +54,12 @@ export class RealtimePlayerBuffer extends AbstractPlayerBuffer {
   get currentBufferRemainTimeInterval(): number {
     if (!this.newestPushFrame) return 0;
     const buffered = this.newestPushFrame.timestamp - this.latestPlayFrameTimestamp;
-    const passed = Date.now() - this.momentFrameDelay - this.latestPlayLogicTimestamp;
+    const passed = this.now() - this.momentFrameDelay - this.latestPlayLogicTimestamp;
     return Math.max(0, buffered - passed);
   }
 
   protected onTick(): void {
-    const now = Date.now();
+    const now = this.now();
     const clock = now - this.momentFrameDelay;
     const batch: FramePicker[] = [];
     while (this.bufferIntervalBeforeTimestamp(clock) > MAX_SPAN) batch.push(this.takeNextFrame()!);
@@ -71,7 +75,7 @@ export class RealtimePlayerBuffer extends AbstractPlayerBuffer {
   protected override playFrames(frames: FramePicker[]): void {
     super.playFrames(frames);
     this.latestPlayFrameTimestamp = frames.at(-1)!.timestamp;
-    this.latestPlayLogicTimestamp = Date.now() - this.momentFrameDelay;
+    this.latestPlayLogicTimestamp = this.now() - this.momentFrameDelay;
   }
 
   private isDue({ timestamp }: FramePicker, now: number, clock: number): boolean {

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import type { BoardFrame, Json } from '../../../../wire/board';
 import type { LogWriter } from '../../../primitives';
 import type { WebSocketConnection } from '../connection/web-socket-connection';
@@ -29,6 +30,8 @@ export interface VennorSessionOptions {
   enableAnimationFrame: boolean;
   originalVennorSession?: VennorSession;
   timeDelay: number;
+  /** The service's clock, ms. */
+  serviceNow(): number;
   callbacks: VennorSessionCallbacks;
 }
 
@@ -69,8 +72,9 @@ export class VennorSession {
       logger,
       frameDelay: options.timeDelay,
       enableAnimationFrame,
-      // In a new room nothing was played yet: the first frame is due at once, whatever the clocks say.
-      initFrameTimestamp: this.image.timestamp || Date.now(),
+      now: options.serviceNow,
+      // In a new room nothing was played yet: the first frame is due at once.
+      initFrameTimestamp: this.image.timestamp || options.serviceNow(),
       callbacks: { onPlayActionFrames: (frames) => this.play(frames) },
     });
     this.buffer.play();
@@ -157,19 +161,19 @@ export class VennorSession {
   private async sendSnapshot(): Promise<void> {
     const { f, pieces } = createSnapshotManager(this.image).take();
     const texts: string[] = [];
-    let begun = performance.now();
+    let begun = steadyNow();
     for (const text of pieces) {
       texts.push(text);
       // A hidden page gets a turn once a second and has nothing to draw.
-      if (globalThis.document?.hidden || performance.now() - begun < WRITING_MS) continue;
+      if (globalThis.document?.hidden || steadyNow() - begun < WRITING_MS) continue;
       await nextTurn();
-      begun = performance.now();
+      begun = steadyNow();
     }
     this.connection.sendSnapshot(f, texts.join(''));
   }
 
   private send(action: GeneratedAction): void {
-    this.sentAt.set(action.c, performance.now());
+    this.sentAt.set(action.c, steadyNow());
     this.callbacks.onGeneratedActionFrame?.(action);
   }
 
@@ -177,7 +181,7 @@ export class VennorSession {
     if (frame.s !== this.id || !('c' in frame)) return;
     const sentAt = this.sentAt.get(frame.c);
     this.sentAt.delete(frame.c);
-    if (sentAt !== undefined) this.callbacks.onReceivedRttReport?.(performance.now() - sentAt);
+    if (sentAt !== undefined) this.callbacks.onReceivedRttReport?.(steadyNow() - sentAt);
   }
 
   private play(frames: readonly FramePicker[]): void {
@@ -194,7 +198,7 @@ export class VennorSession {
   }
 
   private receivedInterval(frames: readonly FramePicker[]): number {
-    const received = Date.now();
+    const received = steadyNow();
     let sum = 0;
     let count = 0;
     for (const { timestamp: arbitrated } of frames) {

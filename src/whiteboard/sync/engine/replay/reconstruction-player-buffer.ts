@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import type { BoardFrame } from '../../../../wire/board';
 import {
   AbstractPlayerBuffer,
@@ -45,7 +46,7 @@ export class ReconstructionPlayerBuffer extends AbstractPlayerBuffer {
   }
 
   protected override onPlayingContinue(): void {
-    this.tickedAt = performance.now();
+    this.tickedAt = steadyNow();
   }
 
   protected override onPlayingStop(): void {
@@ -67,7 +68,7 @@ export class ReconstructionPlayerBuffer extends AbstractPlayerBuffer {
 
   /** Never beyond what has come. */
   private advanceClock(): void {
-    const now = performance.now();
+    const now = steadyNow();
     const passed = (now - (this.tickedAt ?? now)) * this.playbackSpeed;
     this.tickedAt = now;
     this.timestamp = Math.min(this.timestamp + passed, this.newestPushFrame?.timestamp ?? this.timestamp);

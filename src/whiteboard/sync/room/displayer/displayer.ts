@@ -55,9 +55,6 @@ export interface DisplayerCallbacks {
   onPPTLoadProgress: [uuid: string, progress: number];
 }
 
-/** A resting pen takes one extra step for each. */
-const SAMPLE_RATIOS = [0.1, 0.3, 0.5, 0.7, 0.9, 1];
-
 /** What rooms and players take from the package and from their caller. */
 export interface DisplayerOptions {
   logger: Logger;
@@ -270,7 +267,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks = 
     const { plugins, renderEngine } = this.displayerOptions;
     this.dynamicPpt = modules.TavlaRender.createDynamicPpt(this.slideOptions(hooks));
     const { BezierCurvePainter } = modules.TavlaRender;
-    this.bezierCurvePainter = BezierCurvePainter ? new BezierCurvePainter(SAMPLE_RATIOS) : null;
+    this.bezierCurvePainter = BezierCurvePainter ? new BezierCurvePainter() : null;
     const context = Object.freeze({
       appVersion,
       applianceManager: this.applianceManager,

@@ -52,7 +52,7 @@ function kindOf({ kind }: RurorozirEvent): MouseEventKind {
   return known;
 }
 
-const isSameList = (a: readonly string[], b: readonly string[]): boolean =>
+const isSameList = (a: readonly string[] = [], b: readonly string[] = []): boolean =>
   a.length === b.length && a.every((id, i) => id === b[i]);
 
 /** Points on the way, none further than `step` from the next; the last one is `to`. */
@@ -67,7 +67,7 @@ function pointsBetween(from: Point, to: Point, step: number): Point[] {
 /** Turns a screen's events into the model's, with what was hit on this screen. */
 export class MouseEventChannel implements EventsOutput {
   private readonly hoverInvoker = new UnderclockingInvoker(HoverMouseEventLimitTimeInterval);
-  private latestHitTestIdentifies: readonly string[] = [];
+  private latest: ModelMouseEvent | undefined;
   private isPressed = false;
   /** On the screen, while it is pressed. */
   private eraserPoint: Point | undefined;
@@ -96,13 +96,14 @@ export class MouseEventChannel implements EventsOutput {
     const isErasing = tool === ApplianceNames.eraser && this.isPressed;
     const mouseEvent = this.mouseEventOf(event, screen, tool, radius);
     this.eraserPoint = isErasing ? event.pointOnScreen : undefined;
-    const { hitTestIdentifies = [] } = mouseEvent;
+    const { latest } = this;
+    this.latest = kind === MouseEventKind.Leave ? undefined : mouseEvent;
     const isThinned =
-      event.kind === Kind.MouseMove &&
       kind === MouseEventKind.Move &&
       !(this.keepsEveryPoint && this.isPressed) &&
-      isSameList(hitTestIdentifies, this.latestHitTestIdentifies);
-    this.latestHitTestIdentifies = hitTestIdentifies;
+      isSameList(mouseEvent.hitTestIdentifies, latest?.hitTestIdentifies);
+    // A pen that rests still tells of each change of its pressure.
+    if (isThinned && mouseEvent.x === latest?.x && mouseEvent.y === latest.y) return;
     const deliver = (): void => this.onReceviedMouseEvent(kind, isErasing ? radius : 0, mouseEvent, event);
     if (isThinned) return this.hoverInvoker.invoke(deliver);
     // What is drawn or dragged ends where the pointer lets go.

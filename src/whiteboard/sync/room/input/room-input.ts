@@ -12,6 +12,7 @@ import { ApplianceNames } from '../../model/appliances/appliance-names';
 import type { ApplianceManager, Commit, ModelMouseEvent } from '../../model/index';
 import { BezierPencilAppliance } from '../pencil/bezier-pencil-appliance';
 import { CustomInputImplement } from './custom-input';
+import { HeldLock } from './held-lock';
 import { EventsChannel, InputRoute, type EventsInput } from './events-channel';
 import {
   MouseEventChannel,
@@ -26,6 +27,8 @@ export interface RoomInputOptions {
   model: ApplianceManager;
   /** Whether this client may change the model right now. */
   canWrite(): boolean;
+  /** This client's own; none while it only reads. */
+  memberId(): number | undefined;
   viewsHub: ViewsHub;
   cameraObserver: { readonly cameraState: CameraStateRecord };
   pencilOptions: PencilOptions;
@@ -44,6 +47,8 @@ const PENCIL_KINDS: Record<MouseEventKind, Kind> = {
   [MouseEventKind.Leave]: Kind.MouseLeave,
 };
 
+const FINGER_UPS = [Kind.SortedTouchEnd, Kind.SortedTouchCancel];
+
 const pencilKindOf = (kind: MouseEventKind, source: RurorozirEvent): Kind =>
   source.kind === Kind.SortedTouchCancel ? source.kind : PENCIL_KINDS[kind];
 
@@ -58,16 +63,18 @@ export class RoomInput {
   readonly viewStateObserver: ViewStateObserver;
   readonly bezierPencilAppliance: BezierPencilAppliance;
   readonly customInput: CustomInputImplement;
+  readonly heldLock: HeldLock;
   private readonly inputs = new Map<string, EventsInput>();
   private readonly views = new Map<string, ViewImplement>();
   private readonly eventsChannel = new EventsChannel((input) => this.routeOf(input));
   private readonly channels: readonly MouseEventChannel[];
   /** The end of a press that came when nothing could be written. */
-  private heldUp: (() => Commit | null) | undefined;
+  private heldUp: (() => void) | undefined;
 
   constructor(private readonly options: RoomInputOptions) {
     const { model, viewsHub, cameraObserver, pencilOptions, bezierCurvePainter, canWrite } = options;
     this.viewStateObserver = new ViewStateObserver(viewsHub, model);
+    this.heldLock = new HeldLock(options);
     this.bezierPencilAppliance = new BezierPencilAppliance(
       model,
       cameraObserver,
@@ -96,22 +103,17 @@ export class RoomInput {
     );
   }
 
-  /** The line is lost: the pointer's rest is no part of the stroke any more. */
-  pause(): void {
-    this.bezierPencilAppliance.pause();
-  }
-
   /** To be called before new input is let in: a tool must not take it for more of the old press. */
   resume(): void {
     if (!this.options.canWrite()) return;
     const up = this.heldUp;
     this.heldUp = undefined;
-    if (up) this.commit(up());
+    up?.();
+    this.heldLock.refresh();
   }
 
   release(): void {
     const { callbacks } = this.options.viewsHub;
-    this.pause();
     this.viewStateObserver.release();
     for (const channel of this.channels) channel.release();
     callbacks.off('onRurorozirEvent', this.onRurorozirEvent);
@@ -163,8 +165,13 @@ export class RoomInput {
     };
     const receive: ReceiveMouseEvent = (kind, eraserRadius, event, source) => {
       eraserRadiusCursor.update(viewsHub.writableView?.divElement, source.pointOnScreen, eraserRadius);
-      if (this.options.canWrite()) this.commit(handle(kind, event, source));
-      else if (kind === MouseEventKind.Up) this.heldUp = () => handle(kind, event, source);
+      const act = () => {
+        this.commit(handle(kind, event, source));
+        // A finger that is up points at nothing.
+        if (FINGER_UPS.includes(source.kind)) this.commit(handle(MouseEventKind.Leave, event, source));
+      };
+      if (this.options.canWrite()) act();
+      else if (kind === MouseEventKind.Up) this.heldUp = act;
     };
     return new MouseEventChannel(delegate, receive, keepsEveryPoint);
   }

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import { Delayer } from '../../engine/index';
 
 /**
@@ -15,7 +16,7 @@ export class UnderclockingInvoker {
     const isAwaited = this.latest !== undefined;
     this.latest = work;
     if (isAwaited) return;
-    const wait = this.invokedAt + this.limitDuration - performance.now();
+    const wait = this.invokedAt + this.limitDuration - steadyNow();
     if (wait > 0) this.delayer.refreshAndInvokeAfterInterval(wait);
     else queueMicrotask(() => this.run());
   }
@@ -35,7 +36,7 @@ export class UnderclockingInvoker {
     const work = this.latest;
     if (!work) return;
     this.latest = undefined;
-    this.invokedAt = performance.now();
+    this.invokedAt = steadyNow();
     work();
   }
 }

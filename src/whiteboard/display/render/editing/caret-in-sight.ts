@@ -1,0 +1,110 @@
+import { useEffect, type RefObject } from 'react';
+import type { Point, Rectangle } from '../../../primitives';
+import type { TextareaShape } from '../../../sync/model/index';
+import { overlaps } from '../../engine/geometry';
+import type { ScreenImplement } from '../../engine/index';
+import { coversOf } from '../float-bar/covers';
+import { ROOT_CLASS } from '../style/inject';
+
+/** Of the letters' height: room that is kept free for the next ones. */
+const ROOM = 1.5;
+/** Of what can be seen: where a caret is put that has left it. More is to come on its right. */
+const PLACE: Point = { x: 0.6, y: 0.5 };
+
+interface Sight {
+  /** What can be seen without a glance. */
+  area: Rectangle;
+  /** Controls that lie on it. */
+  covers: readonly Rectangle[];
+}
+
+const contains = (outer: Rectangle, { originX, originY, width, height }: Rectangle): boolean =>
+  originX >= outer.originX &&
+  originY >= outer.originY &&
+  originX + width <= outer.originX + outer.width &&
+  originY + height <= outer.originY + outer.height;
+
+/** Where to look to see the caret: as now if that will do, else straight ahead. All in scene units. */
+export function glanceAt(caret: Rectangle, { area, covers }: Sight, now: Point): Point {
+  const isInSight = ({ x, y }: Point) => {
+    const seen = { ...caret, originX: caret.originX - x, originY: caret.originY - y };
+    return contains(area, seen) && !covers.some((cover) => overlaps(cover, seen));
+  };
+  const placed = {
+    x: caret.originX - area.originX - area.width * PLACE.x,
+    y: caret.originY - area.originY - area.height * PLACE.y,
+  };
+  const glances = [now.x, 0, placed.x].flatMap((x) => [now.y, 0, placed.y].map((y) => ({ x, y })));
+  return glances.find(isInSight) ?? placed;
+}
+
+let ruler: CanvasRenderingContext2D | null = null;
+
+function widthOf(text: string, field: HTMLTextAreaElement): number {
+  ruler ??= document.createElement('canvas').getContext('2d');
+  if (!ruler) return 0;
+  const { fontStyle, fontWeight, fontSize, fontFamily } = getComputedStyle(field);
+  ruler.font = `${fontStyle} ${fontWeight} ${fontSize} ${fontFamily}`;
+  return ruler.measureText(text).width;
+}
+
+function caretOf(field: HTMLTextAreaElement, { originX, originY, currentScale }: TextareaShape): Rectangle {
+  const { value, selectionEnd } = field;
+  const lines = value.slice(0, selectionEnd).split('\n');
+  const height = parseFloat(getComputedStyle(field).lineHeight) * currentScale;
+  return {
+    originX: originX + widthOf(lines.at(-1)!, field) * currentScale,
+    originY: originY + (lines.length - 1) * height,
+    width: ROOM * height,
+    height,
+  };
+}
+
+/** A phone's keyboard lies over the page. */
+function openPartOf(board: DOMRect): DOMRect {
+  const { offsetLeft = 0, offsetTop = 0, width = Infinity, height = Infinity } = window.visualViewport ?? {};
+  const [left, top] = [Math.max(board.left, offsetLeft), Math.max(board.top, offsetTop)];
+  const right = Math.min(board.right, offsetLeft + width);
+  const bottom = Math.min(board.bottom, offsetTop + height);
+  return right > left && bottom > top ? new DOMRect(left, top, right - left, bottom - top) : board;
+}
+
+function sightOf(field: Element, { visionRectangle: vision }: ScreenImplement): Sight {
+  const board = field.closest(`.${ROOT_CLASS}`)!.getBoundingClientRect();
+  const onScene = ({ left, top, width, height }: DOMRect): Rectangle => ({
+    originX: vision.originX + ((left - board.left) / board.width) * vision.width,
+    originY: vision.originY + ((top - board.top) / board.height) * vision.height,
+    width: (width / board.width) * vision.width,
+    height: (height / board.height) * vision.height,
+  });
+  return { area: onScene(openPartOf(board)), covers: coversOf(field).map(onScene) };
+}
+
+/** Whoever types sees what he types. Those who share his view keep theirs. */
+export function useCaretInSight(
+  field: RefObject<HTMLTextAreaElement | null>,
+  shape: TextareaShape,
+  screen: ScreenImplement,
+  isMine: boolean,
+): void {
+  useEffect(() => {
+    if (!isMine) return undefined;
+    const { glance } = screen;
+    const look = () => {
+      if (field.current)
+        glance.moveTo(glanceAt(caretOf(field.current, shape), sightOf(field.current, screen), glance.target));
+    };
+    const end = new AbortController();
+    const { signal } = end;
+    document.addEventListener('selectionchange', look, { signal });
+    for (const change of ['resize', 'scroll'])
+      window.visualViewport?.addEventListener(change, look, { signal });
+    screen.addSizeUpdatedListener(look);
+    look();
+    return () => {
+      end.abort();
+      screen.removeSizeUpdatedListener(look);
+      glance.moveTo({ x: 0, y: 0 });
+    };
+  }, [field, shape, screen, isMine]);
+}

@@ -1,0 +1,116 @@
+import { expect, it } from 'vitest';
+import { Role } from '../../src/wire/rest';
+import { usePeople, useServices } from '../support/use';
+import { Hand } from './hand';
+import { newBoardId, paint, useBoardPage, type Painter } from './use';
+
+const services = useServices({ env: useBoardPage() });
+const people = usePeople();
+
+/** Tom teaches and writes, Amy only looks until he lets her. */
+async function lesson() {
+  const boardId = newBoardId();
+  // One test cuts the line.
+  const enter = (name: string, role?: Role) =>
+    paint(services(), people, name, { boardId, role, allow: /board|socket/i });
+  const [tom, amy] = [await enter('tom', Role.teacher), await enter('amy')];
+  return { boardId, tom, amy };
+}
+
+it('draws squares while Shift is held, and lets it go with the tool, the focus, the line and the right to write', async () => {
+  const { boardId, tom, amy } = await lesson();
+  const { keyboard } = amy.page;
+  const may = async () => {
+    await tom.grant('amy');
+    await amy.canWrite();
+  };
+  const expectBox = async (height: number) => {
+    await amy.tool('square');
+    await amy.drag([100, 100], [200, 150]);
+    const latest = () =>
+      tom.page.evaluate(() => {
+        const { width, height } = board.room!.applianceManager.scene.components.at(-1)!;
+        return [width, height].map(Math.round);
+      });
+    await expect.poll(latest).toEqual([100, height]);
+  };
+  await may();
+  // A press gives the board the keys.
+  await amy.page.mouse.click(700, 500);
+  const meanwhile: (() => Promise<void>)[] = [
+    () => amy.tool('pen'),
+    () => amy.page.evaluate(() => void window.dispatchEvent(new Event('blur'))),
+    async () => {
+      await services().drop('board', { room: boardId, user: 'amy', hold: 300 });
+      await amy.page.waitForFunction(() => board.room!.phase === 'reconnecting');
+    },
+    async () => {
+      await tom.page.evaluate(() => board.revokeBoardPermission('amy'));
+      await amy.canWrite(false);
+    },
+  ];
+  for (const happen of meanwhile) {
+    await keyboard.down('Shift');
+    await expectBox(100);
+    await happen();
+    await keyboard.up('Shift');
+    await amy.page.waitForFunction(() => board.room!.phase === 'connected');
+    await may();
+    await expectBox(50);
+  }
+});
+
+it('takes only the keys, wheels and fingers that it uses', async () => {
+  const { tom, amy } = await lesson();
+  const useUp = async ({ page }: Painter) => {
+    await page.evaluate(() => {
+      const host = Object.assign(document.createElement('p'), { textContent: 'the host page' });
+      host.style.height = '3000px';
+      document.body.append(host);
+    });
+    await page.mouse.click(400, 300);
+    await page.keyboard.press('Control+a');
+    const marked = await page.evaluate(() => String(getSelection()));
+    await page.mouse.wheel(0, 100);
+    // The browser scrolls in its own time.
+    await page.waitForTimeout(300);
+    return { marked, scrolled: await page.evaluate(() => scrollY) };
+  };
+  expect(await useUp(tom)).toEqual({ marked: '', scrolled: 0 });
+  expect(await useUp(amy)).toEqual({ marked: 'the host page', scrolled: 100 });
+  const touches = ({ page }: Painter) =>
+    page.evaluate(() => getComputedStyle(document.querySelector('.pennet-whiteboard')!).touchAction);
+  expect([await touches(tom), await touches(amy)]).toEqual(['none', 'auto']);
+});
+
+it('shows a text whole to its writer, past the edge, and to whoever has a wider font; no mark lies on it', async () => {
+  const { tom, amy } = await lesson();
+  await amy.page.addStyleTag({ content: '#board textarea { letter-spacing: 3px }' });
+  await tom.tool('text');
+  await tom.page.mouse.click(650, 300);
+  await tom.page.locator('.textarea-container .my-textarea').waitFor();
+  await tom.page.keyboard.type('far beyond the edge');
+  const field = (painter: Painter) => painter.page.locator('.textarea-container textarea');
+  await expect.poll(() => field(amy).inputValue()).toBe('far beyond the edge');
+  const right = async () => {
+    const { x, width } = (await field(tom).boundingBox())!;
+    return x + width;
+  };
+  await expect.poll(right).toBeLessThan(800);
+  expect(await amy.page.evaluate(() => board.room!.state.cameraState.centerX)).toBe(0);
+  expect(await field(amy).evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+  const mark = amy.page.getByText('tom', { exact: true });
+  await expect
+    .poll(async () => (await mark.boundingBox())!.y)
+    .toBeGreaterThan(300 + (await field(amy).boundingBox())!.height);
+
+  await tom.page.keyboard.press('Escape');
+  await expect.poll(async () => (await field(tom).boundingBox())!.x).toBe(650);
+  await tom.tool('pen');
+  const hand = await Hand.on(tom.page);
+  await hand.write('finger', [
+    { x: 100, y: 100 },
+    { x: 200, y: 100 },
+  ]);
+  await expect.poll(() => mark.count()).toBe(0);
+});
