@@ -2,10 +2,15 @@
  * The enums and types that an application needs before the whiteboard is loaded. An enum comes from a file
  * that imports nothing at run time, or the board would come along.
  */
-export { AnimationMode, type CameraStateRecord } from './display/engine/camera/camera-state';
+export {
+  AnimationMode,
+  CameraTransformation,
+  type CameraStateRecord,
+} from './display/engine/camera/camera-state';
 export type { CursorAdapter } from './display/render/cursors/cursor-adapter';
 export type { Color } from './primitives/color';
 export type { Rectangle, Size } from './primitives/geometry';
+export { authorOf } from './sync/engine/toolkit/identifiers';
 export type { GlobalState } from './sync/model/abstract-appliance-manager';
 export { ApplianceNames } from './sync/model/appliances/appliance-names';
 export type { MemberDisplayer } from './sync/model/members/member-displayer';

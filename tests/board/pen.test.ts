@@ -86,22 +86,32 @@ it('draws with one contact only, whatever else lies on the screen', async () => 
   expect(boxes).toEqual([100, 120, 140, 160].map((y) => [y, 120, 0]));
 });
 
-it('erases all that one quick sweep crosses, and shows how far it reaches', async () => {
+it('erases all ink that one quick sweep crosses, and no picture, and shows how far it reaches', async () => {
   const { tom, hand } = await teacher();
+  await tom.page.evaluate(() =>
+    board.room!.insertImage({
+      uuid: 'map',
+      centerX: 0,
+      centerY: -150,
+      width: 200,
+      height: 100,
+      locked: false,
+    }),
+  );
   for (let x = 100; x < 600; x += 50)
     await hand.write('mouse', [
       { x, y: 100 },
       { x, y: 200 },
     ]);
   await hand.write('mouse', [{ x: 300, y: 190 }]);
-  await tom.see({ init: 11 });
+  await tom.see({ init: 12 });
   await tom.tool('eraser');
   const ring = tom.page.locator('.eraser-radius');
   await hand.send('finger', 'down', { x: 60, y: 150 });
   for (const x of [320, 640]) await hand.send('finger', 'move', { x, y: 150 });
   await expect.poll(() => ring.boundingBox()).toEqual({ x: 616, y: 126, width: 48, height: 48 });
   await hand.send('finger', 'up', { x: 640, y: 150 });
-  await tom.see({ init: 1 });
+  await tom.see({ init: 2 });
   expect(await ring.count()).toBe(0);
 });
 
@@ -178,7 +188,7 @@ it('gives a student her tools when she can use them, and the camera while she ma
   expect(await amy.page.evaluate(() => board.room!.state.broadcastState.mode)).toBe('follower');
 });
 
-it('frames every shape of a large selection', async () => {
+it('frames every shape of a large selection, whatever colour is chosen next', async () => {
   const { tom } = await teacher();
   await tom.page.evaluate(() => {
     const model = board.room!.applianceManager;
@@ -192,4 +202,9 @@ it('frames every shape of a large selection', async () => {
   const frames = tom.page.locator('.highlight-boxes path');
   await expect.poll(async () => (await frames.getAttribute('d'))!.split('M').length - 1, PATIENCE).toBe(250);
   expect(await frames.boundingBox()).toMatchObject({ x: expect.closeTo(98, -1) as number });
+  const colour = await frames.getAttribute('stroke');
+  await tom.page.evaluate(() => board.changeHexColor('#0000ff'));
+  await tom.draw('selection', [50, 150], [700, 500]);
+  await frames.waitFor();
+  expect(await frames.getAttribute('stroke')).toBe(colour);
 });

@@ -13,7 +13,7 @@ async function overlap(one: Locator, other: Locator): Promise<boolean> {
   return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 }
 
-it('covers no control of the board, and takes keys only from who is in the classroom', async () => {
+it('covers no control, marks the tool in hand, and takes keys only from who is in the classroom', async () => {
   const { page } = await people.open(services().origin);
   await enter(page, { name: 'tom', role: 'Teacher', room: 'controls' });
   const [toolbar, pill, bar] = [
@@ -28,6 +28,11 @@ it('covers no control of the board, and takes keys only from who is in the class
   await expect
     .poll(() => overlap(page.getByRole('tooltip'), toolbar.locator('.tool').nth(1)), PATIENCE)
     .toBe(false);
+
+  await page.getByRole('button', { name: 'Pencil' }).click();
+  await page.getByRole('button', { name: 'color' }).click();
+  await page.getByRole('button', { name: '#0073ff' }).click();
+  expect(await toolbar.locator('.tool.active').getAttribute('aria-label')).toBe('Pencil');
 
   const [left, bottom] = [(await toolbar.boundingBox())!, (await pill.boundingBox())!];
   const places = [

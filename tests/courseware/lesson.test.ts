@@ -117,10 +117,12 @@ it(
     await closeTab(tom, 'Fractions');
     await openFile(tom, 'Fractions');
     await allRead(everybody, 'Halves');
-    // The first slide may have its click step before it, or behind it.
-    await expect
-      .poll(async () => (await onBoard(tom, 'Quarters').isVisible()) || forward(tom), { interval: 1000 })
-      .toBe(true);
+    // It begins anew, also for who came late.
+    for (const page of everybody) expect(await onBoard(page, 'One of two').isVisible()).toBe(false);
+    await forward(tom);
+    await allRead(everybody, 'One of two');
+    await forward(tom);
+    await allRead([tom], 'Quarters');
     await allSee([tom, eve], INK);
 
     await openDisk(tom, 'Personal');

@@ -133,9 +133,9 @@ export abstract class BoardState extends ZoomRuleController {
     return toolsFor({ roomType, userRole, hasPermission }, this.allTools, this.ready);
   }
 
-  /** In per cent. */
+  /** In per cent. Two steps out make 0.64 and a hair more, which is 64 and not 65. */
   get zoomValue(): number {
-    return Math.ceil(100 * this.scale);
+    return Math.ceil(Number((100 * this.scale).toFixed(6)));
   }
 
   setLine(line: BoardLine): void {

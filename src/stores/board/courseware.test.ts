@@ -1,33 +1,14 @@
-import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
-import type { Running } from '../../../local-services/main';
-import { startServices } from '../../../local-services/testing/services';
-import { BizLogger } from '../../services/biz-logger';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { coursewareCache } from '../../services/courseware-cache';
-import { EduLogger } from '../../session-core';
-import { RoomPhase } from '../../whiteboard/types';
 import { finishedProgress, type CoursewareRecord } from '../../wire/resources';
 import { Role } from '../../wire/rest';
 import type { AppStoreParams } from '../root/params';
 import { Member } from '../testing/member';
+import { PATIENCE, withBoards } from '../testing/viewer';
 import type { BoardStore } from './index';
 import type { FileRequest } from './upload';
 
-const PATIENCE = { timeout: 15_000, interval: 10 };
-
-let services: Running;
-beforeAll(async () => {
-  EduLogger.setLogLevel('None');
-  BizLogger.setLogLevel(false);
-  for (const level of ['debug', 'info', 'log'] as const)
-    vi.spyOn(console, level).mockImplementation(() => {});
-  // The camera glides; nobody looks.
-  vi.stubGlobal('requestAnimationFrame', () => 0);
-  vi.stubGlobal('cancelAnimationFrame', () => {});
-  await import('./board-client');
-  services = await startServices();
-  globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
-});
-afterAll(() => services.close());
+const boards = withBoards();
 
 /** As a host page brings it: its pages have no names. */
 const DECK: CoursewareRecord = {
@@ -114,27 +95,105 @@ it("lists the host's personal files, and an upload only once and only when it ha
   expect([errors.mock.calls.length, board.fileLoading]).toEqual([1, false]);
 });
 
-it('fits a size that came during a reconnection afterwards, and else leaves the camera alone', async () => {
-  const { board } = await teacherIn('resized');
-  let resize = () => {};
-  vi.stubGlobal('ResizeObserver', function (listener: () => void) {
-    resize = listener;
-    return { observe() {}, disconnect() {} };
+it.each([
+  ['closes a tab that nobody sees', '/1', '/1', async (board: BoardStore) => board.closeMaterial('deck')],
+  ['deletes a file that nobody sees', '/1', '/1', (board: BoardStore) => board.removeMaterialList(['deck'])],
+  [
+    'deletes a file beside the shown one',
+    '/deck/2',
+    '/deck/2',
+    (board) => board.removeMaterialList(['song']),
+  ],
+  ['closes the shown tab', '/deck/2', '/1', async (board) => board.closeMaterial('deck')],
+  ['deletes the shown file', '/deck/2', '/1', (board) => board.removeMaterialList(['deck'])],
+] satisfies [string, string, string, (board: BoardStore) => Promise<void>][])(
+  'who %s leads the class from %s to %s',
+  async (deed, from, to, run) => {
+    const { board, store } = await teacherIn(deed.replaceAll(' ', ''), {
+      personalCourseWareList: [DECK, SONG],
+    });
+    vi.spyOn(store.uploadService!, 'removeMaterials').mockResolvedValue(undefined as never);
+    board.syncLocalPersonalCourseWareList();
+    board.setTool('blank-page');
+    await board.putSceneByResourceUuid('deck');
+    board.changePage(1);
+    if (from === '/1') board.changeSceneItem('init');
+    const shown = () => board.room!.state.sceneState.scenePath;
+    expect(shown()).toBe(from);
+    await run(board);
+    expect(shown()).toBe(to);
+  },
+);
+
+it('opens files with any id once, each beside the pages of the board', async () => {
+  const ids = ['1', 'init', 'a/b', ''];
+  const { board } = await teacherIn('ids', {
+    courseWareList: ids.map((id) => ({ ...DECK, resourceUuid: id, resourceName: `file ${id}` })),
   });
-  vi.spyOn(board.room!, 'bindHtmlElement').mockImplementation(() => {});
-  const phase = vi.spyOn(board.room!, 'phase', 'get');
-  const fit = vi.spyOn(board, 'moveCamera');
-  const turnTo = (next: RoomPhase) => {
-    phase.mockReturnValue(next);
-    board.boardClient!.emit('onPhaseChanged', next);
+  board.setTool('blank-page');
+  for (const id of [...ids, ...ids]) await board.putSceneByResourceUuid(id);
+  expect(tabsOf(board)).toEqual(['board 1', ...ids.map((id) => `file ${id} 0`)]);
+  board.changePage(1);
+  for (const { resourceUuid, file } of board.resourcesList) {
+    board.changeSceneItem(resourceUuid);
+    expect([file.name, board.activeSceneName, board.totalPage]).toEqual([file.name, resourceUuid, 2]);
+  }
+  for (const { resourceUuid } of board.resourcesList.slice(1)) board.closeMaterial(resourceUuid);
+  expect(tabsOf(board)).toEqual(['board 1']);
+});
+
+it('lists an upload, and strikes a deleted file off, when the board is back from an outage', async () => {
+  const { board, store } = await teacherIn('outage');
+  const duringOutage = async <T>(answer: T) => {
+    await boards.cut('outage', 300);
+    await vi.waitUntil(() => board.line === 'reconnecting', PATIENCE);
+    return answer;
   };
-  board.mount({ clientWidth: 800, clientHeight: 450 } as HTMLElement);
-  turnTo(RoomPhase.Reconnecting);
-  resize();
-  expect(fit).not.toHaveBeenCalled();
-  turnTo(RoomPhase.Connected);
-  expect(fit).toHaveBeenCalledOnce();
-  turnTo(RoomPhase.Reconnecting);
-  turnTo(RoomPhase.Connected);
-  expect(fit).toHaveBeenCalledOnce();
+  vi.spyOn(store.uploadService!, 'handleUpload').mockImplementation(() => duringOutage(SONG));
+  vi.spyOn(store.uploadService!, 'removeMaterials').mockImplementation(() => duringOutage({} as never));
+  const names = () => board.personalResources.map(({ name }) => name);
+  expect(await board.upload.send(new File(['la'], 'Song.mp3'))).toBe('listed');
+  expect(names()).toEqual(['Song']);
+  await board.removeMaterialList(['song']);
+  expect(names()).toEqual([]);
+});
+
+it('says that a grant failed when there is no board', async () => {
+  const tom = Member.offline('tom', { role: Role.teacher });
+  await tom.store.boardStore.grantBoardPermission('amy2');
+  await tom.store.boardStore.revokeBoardPermission('amy2');
+  await tom.store.boardStore.switchPermission('amy2');
+  const refused = 'toast.failed_to_authorize_whiteboard';
+  expect(tom.told).toEqual([refused, 'toast.failed_to_deauthorize_whiteboard', refused]);
+});
+
+it('begins a deck anew when it is opened again', async () => {
+  const slides = [1, 2].map((page) => ({
+    name: String(page),
+    ppt: { width: 960, height: 540, src: `pptx://cdn/dynamicConvert/de-ck/${page}.slide` },
+  }));
+  const { board } = await teacherIn('anew', { courseWareList: [{ ...DECK, scenes: slides }] });
+  const state = () => board.room!.state.globalState.__pptState;
+  const seen = { sequenceSteps: { main: 3 } };
+  const playing = { film: { playing: true, currentTime: 2 } };
+  await board.putSceneByResourceUuid('deck');
+  board.changePage(1);
+  board.room!.setGlobalState({
+    __pptState: {
+      ...(state() as object),
+      'de-ck-0': seen,
+      'other-0': seen,
+      mediaStates: { 'de-ck-1': playing, 'other-1': playing },
+    },
+  });
+  board.closeMaterial('deck');
+  await board.putSceneByResourceUuid('deck');
+  expect(board.room!.state.sceneState.scenePath).toBe('/deck/1');
+  expect(state()).toMatchObject({
+    pageIndex: 0,
+    'de-ck-0': {},
+    'other-0': seen,
+    mediaStates: { 'other-1': playing },
+  });
+  expect(JSON.stringify(state())).not.toMatch(/de-ck-0":{"seq|de-ck-1/);
 });

@@ -1,37 +1,24 @@
-import { action, actionBound, computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
-import { redact } from '../../base/redact';
-import { insertAudioPlugin, insertVideoPlugin } from '../../services/board-tools';
+import {
+  action,
+  actionBound,
+  computed,
+  makeObservable,
+  observable,
+  observableRef,
+  runInAction,
+  when,
+} from 'mobx';
 import { toMaterialItem, type MaterialAnswer, type MaterialItem } from '../../services/upload';
 import { EduLogger } from '../../session-core';
-import type { Room, SceneDefinition } from '../../whiteboard/types';
-import type { ConvertedFile, CoursewareRecord } from '../../wire/resources';
+import type { Room } from '../../whiteboard/types';
+import type { CoursewareRecord } from '../../wire/resources';
 import type { AppStore } from '../root/app-store';
 import { CoursewareDownloads, type DownloadItem } from './downloads';
-import { getResourcePath, isBoardKey, OWN_PAGES } from './resource-path';
-import {
-  coursewareOf,
-  placeOf,
-  scenesOf,
-  toMaterialListEntry,
-  type DynamicTaskItem,
-} from './room-courseware';
+import { directoryOf, getResourcePath, isBoardKey, isDirectoryOf, OWN_PAGES } from './resource-path';
+import { coursewareOf, pagesOf, placeOf, toMaterialListEntry, type DynamicTaskItem } from './room-courseware';
 import { BOARD_TAB, resourceOfDirectory, tabsOf, type BoardResourceItem } from './tabs';
 import { BoardTools } from './tools';
 import { CoursewareUpload, type FileRequest } from './upload';
-
-interface SceneItems extends DynamicTaskItem {
-  scenes: readonly Pick<SceneDefinition, 'name' | 'ppt'>[];
-  page: number;
-}
-
-const PLAYER_SIZES = { video: { width: 480, height: 270 }, audio: { width: 480, height: 86 } };
-
-const namedPages = (pages: ConvertedFile[] = []): SceneDefinition[] =>
-  pages.every(({ name }) => name) ? pages : scenesOf(pages);
-
-/** A record of the launch options may bring its pages only as the conversion has listed them. */
-const pagesOf = ({ scenes, taskProgress }: MaterialItem): SceneDefinition[] =>
-  namedPages(scenes?.length ? scenes : taskProgress?.convertedFileList);
 
 /**
  * The files of the cloud disk and their tabs. Lists and tabs live in the room's global state: the operations
@@ -52,6 +39,7 @@ export abstract class BoardCourseware extends BoardTools {
   readonly upload = new CoursewareUpload({
     service: () => this.uploadService,
     sender: () => this.sender,
+    ready: () => this.boardIsBack(),
     list: (record) => this.addMaterial(record),
   });
 
@@ -72,7 +60,6 @@ export abstract class BoardCourseware extends BoardTools {
       updateLocalResourceList: action,
       changeSceneItem: actionBound,
       closeMaterial: actionBound,
-      putCourseResource: action,
       resetCourseware: action,
     });
   }
@@ -141,17 +128,17 @@ export abstract class BoardCourseware extends BoardTools {
 
   override updatePageHistory(): void {
     super.updatePageHistory();
-    const room = this.writableRoom;
-    const published = this.courseWareList.find(({ resourceName }) => resourceName === this.shownKey);
-    if (!room || !published) return;
-    const { scenes, index } = room.state.sceneState;
-    this.updateBoardSceneItems({ ...published, scenes, page: index }, false);
+    const published = this.courseWareList.find(({ resourceName }) =>
+      isDirectoryOf(this.shownKey, resourceName),
+    );
+    if (!this.writableRoom || !published) return;
+    this.publish(published);
   }
 
   /** Everybody fetches what is shown, so that the next pages are there in time. */
   async autoFetchDynamicTask(): Promise<void> {
     const key = this.shownKey;
-    const shown = this.shared.materialList.find(({ resourceUuid }) => resourceUuid === key);
+    const shown = this.shared.materialList.find(({ resourceUuid }) => isDirectoryOf(key, resourceUuid));
     if (!isBoardKey(key) && shown?.taskUuid) await this.startDownload(shown.taskUuid);
   }
 
@@ -177,81 +164,15 @@ export abstract class BoardCourseware extends BoardTools {
     const { roomScenes } = this.shared;
     const tab = roomScenes[resourceUuid];
     if (!room || !tab) return;
-    const closed = { ...tab, ...placeOf(room.state.sceneState), resourceUuid, show: false };
-    room.setGlobalState({ roomScenes: { ...roomScenes, [resourceUuid]: closed } });
-    room.setScenePath('');
+    const isShown = this.shownKey === resourceUuid;
+    const left = { ...tab, ...(isShown && placeOf(room.state.sceneState)), resourceUuid, show: false };
+    room.setGlobalState({ roomScenes: { ...roomScenes, [resourceUuid]: left } });
+    if (isShown) this.returnToBoard();
   }
 
   resetBoardScenes(): void {
     this.board.setGlobalState({ currentSceneInfo: undefined, roomScenes: undefined });
     EduLogger.info('重置白板全局自定义业务分页状态');
-  }
-
-  // Opening
-
-  putSceneByResourceUuid = async (id: string): Promise<void> => {
-    const resource = this.resourceWith(id);
-    if (!resource) return console.log('未找到uuid相关的课件', id);
-    const { type, url } = resource;
-    if (type === 'ppt' || type === 'word' || type === 'pdf') await this.putCourseResource(id);
-    else if (type === 'video' || type === 'audio') await this.putAV(url, type);
-    else if (type === 'image') await this.putImage(url);
-  };
-
-  /** The pages go first: when the room refuses them, no tab is left that leads nowhere. */
-  async putCourseResource(id: string): Promise<void> {
-    const resource = this.resourceWith(id);
-    if (!resource) return;
-    const { board: room } = this;
-    const scenes = pagesOf(resource);
-    const sceneName = scenes[0]?.name;
-    if (!sceneName) throw new Error('the file has no converted pages');
-    room.putScenes(`/${id}`, scenes);
-    const names = { resourceUuid: id, resourceName: resource.name };
-    this.updateBoardSceneItems({ ...names, scenes, page: 0, taskUuid: resource.taskUuid }, false);
-    const place = { contextPath: `/${id}/`, index: 0, sceneName, scenePath: `/${id}/${sceneName}` };
-    const tab = { ...place, totalPage: scenes.length, ...names, show: true };
-    room.setGlobalState({ roomScenes: { ...this.shared.roomScenes, [id]: tab } });
-    room.setScenePath(place.scenePath);
-  }
-
-  /** In the middle of the page: a laptop's board has no room for it beside the middle. */
-  async putAV(url: string, type: 'video' | 'audio'): Promise<void> {
-    console.log('open media ', redact(url), ' type', type);
-    const { width, height } = PLAYER_SIZES[type];
-    const insert = type === 'video' ? insertVideoPlugin : insertAudioPlugin;
-    insert(this.board, { url, originX: -width / 2, originY: -height / 2, width, height });
-  }
-
-  async putImage(url: string): Promise<void> {
-    const { fetchImageFromUrl, insertImageAtPoint } = await import('./pictures');
-    const image = await fetchImageFromUrl(url);
-    const { clientWidth = 0, clientHeight = 0 } = this.whiteboardContainer ?? {};
-    insertImageAtPoint(this.board, { ...image, coordinateX: clientWidth / 2, coordinateY: clientHeight / 2 });
-  }
-
-  updateBoardSceneItems({ scenes, page, ...task }: SceneItems, put: boolean): void {
-    this.publish(task);
-    if (!put) return;
-    this.board.putScenes(`/${task.resourceName}`, scenes);
-    this.board.setScenePath(`/${task.resourceName}/${scenes[page]?.name ?? ''}`);
-  }
-
-  /** Fetches the first courseware of the launch options and shows it. */
-  async fetchRoomScenes(): Promise<SceneDefinition[] | undefined> {
-    const [first] = this.appStore.params.config.courseWareList;
-    if (!first) return [];
-    const { resourceName, resourceUuid, taskUuid = '', taskProgress, convert } = first;
-    await this.startDownload(taskUuid);
-    if (!convert || taskProgress?.convertedPercentage !== 100) return undefined;
-    const scenes = namedPages(taskProgress.convertedFileList);
-    const page = this.findResourcePage(resourceName);
-    this.updateBoardSceneItems({ scenes, resourceName, resourceUuid, taskUuid, page }, true);
-    return scenes;
-  }
-
-  findResourcePage(resourceName: string): number {
-    return this.resourcesList.find((tab) => tab.resourceName === resourceName)?.currentPage ?? 0;
   }
 
   // The personal list
@@ -261,18 +182,21 @@ export abstract class BoardCourseware extends BoardTools {
   }
 
   removeMaterialList = async (resourceUuids: string[]): Promise<void> => {
-    // Asked first: files that are gone must not stay in the list.
-    const { board: room } = this;
+    this.assertBoard();
     const answer = await this.uploadService.removeMaterials({ resourceUuids, ...this.sender });
     const stays = (id: string) => !resourceUuids.includes(id);
     const gone = this.personalResources.filter(({ id, taskUuid }) => taskUuid && !stays(id));
+    // Files that are gone must not stay in the list.
+    await this.boardIsBack();
     runInAction(() => {
       const { materialList, roomScenes } = this.shared;
-      room.setGlobalState({
+      const isOpen = ([key]: [string, unknown]) => !resourceUuids.some((id) => isDirectoryOf(key, id));
+      const isShownGone = resourceUuids.some((id) => isDirectoryOf(this.shownKey, id));
+      this.board.setGlobalState({
         materialList: materialList.filter(({ resourceUuid }) => stays(resourceUuid)),
-        roomScenes: Object.fromEntries(Object.entries(roomScenes).filter(([key]) => stays(key))),
+        roomScenes: Object.fromEntries(Object.entries(roomScenes).filter(isOpen)),
       });
-      if (resourceUuids.length) room.setScenePath('');
+      if (isShownGone) this.returnToBoard();
       this.updateCourseWareList();
     });
     EduLogger.info('remove removeMaterialList success', answer);
@@ -307,10 +231,13 @@ export abstract class BoardCourseware extends BoardTools {
   }
 
   /** For steps whose caller has to learn that they weren't taken. */
-  private get board(): Room {
-    const room = this.writableRoom;
-    if (!room) throw new Error('The whiteboard is not connected');
-    return room;
+  protected get board(): Room {
+    this.assertBoard();
+    return this.room!;
+  }
+
+  protected assertBoard(): void {
+    if (!this.writableRoom) throw new Error('The whiteboard is not connected');
   }
 
   private get uploadService() {
@@ -324,7 +251,7 @@ export abstract class BoardCourseware extends BoardTools {
     return { roomUuid, userUuid };
   }
 
-  private get shared() {
+  protected get shared() {
     return coursewareOf(this.room ? this.globalState : {});
   }
 
@@ -332,20 +259,30 @@ export abstract class BoardCourseware extends BoardTools {
     return getResourcePath(this.room!.state.sceneState.contextPath);
   }
 
-  private resourceWith(id: string): MaterialItem | undefined {
-    return this.allResources.find((resource) => resource.id === id);
+  /**
+   * For work that took a while, and whose line may have broken meanwhile: resolves when that is there again, and
+   * rejects when the board has ended.
+   */
+  protected async boardIsBack(): Promise<void> {
+    await when(() => !this.online || this.line !== 'reconnecting');
+    this.assertBoard();
+  }
+
+  /** To the page that the class was on before the courseware. */
+  private returnToBoard(): void {
+    this.board.setScenePath(this.pathOfTab(OWN_PAGES)!);
   }
 
   /** The page that a tab was left on. */
   private pathOfTab(key: string): string | undefined {
     if (isBoardKey(key)) return this._boardItem.currentPage ? this._boardItem.scenePath : OWN_PAGES;
     const tab = this.resourcesList.find(({ resourceUuid }) => resourceUuid === key);
-    const resource = this.resourceWith(key);
+    const resource = this.allResources.find(({ id }) => directoryOf(id) === key);
     const name = resource && pagesOf(resource)[tab?.currentPage ?? 0]?.name;
     return name ? `/${key}/${name}` : tab?.scenePath;
   }
 
-  private publish({ resourceName, taskUuid, resourceUuid }: DynamicTaskItem): void {
+  protected publish({ resourceName, taskUuid, resourceUuid }: DynamicTaskItem): void {
     this.board.setGlobalState({ dynamicTaskUuidList: [{ resourceName, taskUuid, resourceUuid }] });
   }
 

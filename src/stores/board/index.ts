@@ -4,22 +4,13 @@ import { actionBound, makeObservable, observableRef, reaction, runInAction } fro
 import { BizLogger } from '../../services/biz-logger';
 import { reportService } from '../../services/report-service';
 import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
-import {
-  ApplianceNames,
-  RoomPhase,
-  ViewMode,
-  type GlobalState,
-  type JoinRoomOptions,
-  type RoomStateRecord,
-} from '../../whiteboard/types';
+import { RoomPhase, ViewMode, type JoinRoomOptions, type RoomStateRecord } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import type { BoardClient } from './board-client';
-import { BoardCourseware } from './courseware';
 import { CursorTool } from './cursor-tool';
 import { type BoardAccess, FIRST_COLOR, JOINING, leftWhileJoining, withoutToken } from './join-options';
-
-const usersOf = ({ grantUsers }: GlobalState): string[] =>
-  Array.isArray(grantUsers) ? (grantUsers as string[]) : [];
+import { PageViews } from './page-views';
+import { BoardPermissions, usersOf } from './permissions';
 
 /**
  * The classroom's whiteboard, from the check-in to the end of the class.
@@ -27,23 +18,21 @@ const usersOf = ({ grantUsers }: GlobalState): string[] =>
  *
  *     ZoomRuleController  zoom-rule.ts    the steps of the zoom buttons
  *     BoardState          board-state.ts  what the screens read; holds the `BoardClient`
- *     BoardPages          pages.ts        turning pages, zoom and full screen
+ *     BoardPages          pages.ts        turning pages, zoom and full screen; holds `PageViews`
  *     BoardTools          tools.ts        what the toolbar does
  *     BoardCourseware     courseware.ts   files and tabs; holds `CoursewareDownloads`, `CoursewareUpload`
- *     BoardStore          here            join and leave, who may write, whose view is shown
+ *     BoardOpening        opening.ts      files onto the board
+ *     BoardPermissions    permissions.ts  who may write
+ *     BoardStore          here            join and leave, the element, whose view is shown
  *
  * Its life:
  *
  *     init ─▶ online ─▶ ready ─▶ leave
  *               └─ the service ends the room: online is false, the picture stays
  */
-export class BoardStore extends BoardCourseware {
+export class BoardStore extends BoardPermissions {
   resizeObserver?: ResizeObserver = undefined;
   boardRegion = '';
-  /** What the room was last asked for and hasn't answered yet. */
-  private askedWritable?: boolean;
-  /** The element, if its size changed while the room could take no camera. */
-  private unfitted?: HTMLElement;
   /** Ends a join that still waits for the whiteboard's code. */
   private leaving = new AbortController();
 
@@ -54,13 +43,6 @@ export class BoardStore extends BoardCourseware {
       mount: actionBound,
       unmount: actionBound,
       reset: actionBound,
-      updateBoardState: actionBound,
-      setGrantPermission: actionBound,
-      setGrantUsers: actionBound,
-      grantBoardPermission: actionBound,
-      revokeBoardPermission: actionBound,
-      grantUserPermission: actionBound,
-      revokeUserPermission: actionBound,
     });
     reaction(
       () => [this.ready, this.hasPermission, this.userRole],
@@ -92,8 +74,9 @@ export class BoardStore extends BoardCourseware {
       BizLogger.info('setView Mode', this.userRole);
       room.setViewMode(ViewMode.Broadcaster);
     }
-    room.disableCameraTransform = this.userRole !== teacher;
-    if (this.userRole === teacher || this.userRole === assistant) {
+    const isHost = this.userRole === teacher || this.userRole === assistant;
+    room.disableCameraTransform = !isHost;
+    if (isHost) {
       await room.setWritable(true);
       room.disableDeviceInputs = false;
     }
@@ -152,7 +135,7 @@ export class BoardStore extends BoardCourseware {
   reset(): void {
     this.resizeObserver?.disconnect();
     this.resizeObserver = undefined;
-    this.unfitted = undefined;
+    this.views = undefined;
     this.resetCourseware();
     this.resetState();
   }
@@ -173,86 +156,6 @@ export class BoardStore extends BoardCourseware {
     this.room?.bindHtmlElement(null);
     this.resizeObserver?.disconnect();
     this.resizeObserver = undefined;
-    this.unfitted = undefined;
-  }
-
-  /** A student begins to write with the selector, never with a pen that lies where the pointer is. */
-  async setWritable(writable: boolean): Promise<void> {
-    const { room } = this;
-    if (!this.online || !room) return;
-    const couldWrite = room.isWritable;
-    this.askedWritable = writable;
-    if (!writable) runInAction(() => (this.isWritingConfirmed = false));
-    try {
-      await room.setWritable(writable);
-    } finally {
-      if (this.askedWritable === writable) this.askedWritable = undefined;
-    }
-    if (this.userRole === EduRoleTypeEnum.student && !couldWrite && room.isWritable) {
-      room.setMemberState({ currentApplianceName: ApplianceNames.selector });
-      runInAction(() => (this.selector = 'selection'));
-    }
-    room.disableDeviceInputs = !room.isWritable;
-    runInAction(() => (this.isWritingConfirmed = room.isWritable));
-  }
-
-  /** Called for every change of the room's global state: page turns and slide steps among them. */
-  updateBoardState(globalState: GlobalState): void {
-    const grantUsers = usersOf(globalState);
-    const granted = grantUsers.includes(this.localUserUuid);
-    const isStudent = this.userRole === EduRoleTypeEnum.student;
-    if (isStudent && granted !== this.hasPermission)
-      this.appStore.uiStore.fireToast(
-        granted ? 'toast.teacher_accept_whiteboard' : 'toast.teacher_cancel_whiteboard',
-      );
-    this.setGrantUsers(grantUsers);
-    if (isStudent) this.setGrantPermission(granted);
-  }
-
-  setGrantPermission(granted: boolean): void {
-    this._grantPermission = granted;
-    if (granted === (this.askedWritable ?? this.room?.isWritable)) return;
-    this.setWritable(granted).catch((error: unknown) => BizLogger.warn('[board] set writable', error));
-  }
-
-  setGrantUsers(grantUsers: string[]): void {
-    this.grantUsers = grantUsers;
-  }
-
-  checkUserPermission(userUuid: string): boolean {
-    return this.grantUsers.includes(userUuid);
-  }
-
-  /** This and `revokeUserPermission` tell nobody. */
-  async grantUserPermission(userUuid: string): Promise<void> {
-    this.boardClient?.grantPermission(userUuid);
-  }
-
-  async revokeUserPermission(userUuid: string): Promise<void> {
-    this.boardClient?.revokePermission(userUuid);
-  }
-
-  /** This and `revokeBoardPermission` show a toast, also for a failure. */
-  async grantBoardPermission(userUuid: string): Promise<void> {
-    const { uiStore } = this.appStore;
-    try {
-      await this.grantUserPermission(userUuid);
-      uiStore.fireToast('toast.granted_board_success');
-    } catch (error) {
-      const { message: reason } = GenericErrorWrapper(error);
-      uiStore.fireToast('toast.failed_to_authorize_whiteboard', { reason });
-    }
-  }
-
-  async revokeBoardPermission(userUuid: string): Promise<void> {
-    const { uiStore } = this.appStore;
-    try {
-      await this.revokeUserPermission(userUuid);
-      uiStore.fireToast('toast.revoke_board_success');
-    } catch (error) {
-      const { message: reason } = GenericErrorWrapper(error);
-      uiStore.fireToast('toast.failed_to_deauthorize_whiteboard', { reason });
-    }
   }
 
   private async reported(joining: Promise<void>): Promise<void> {
@@ -283,7 +186,8 @@ export class BoardStore extends BoardCourseware {
     runInAction(() => (this._boardClient = client));
     client.on('onPhaseChanged', (phase) => {
       if (phase === RoomPhase.Connected) this.setLine('fine');
-      if (phase === RoomPhase.Connected && this.unfitted) this.fitElement(this.unfitted);
+      // The board may have got another size meanwhile.
+      if (phase === RoomPhase.Connected) this.moveCamera();
       if (phase === RoomPhase.Reconnecting) this.setLine('reconnecting');
       if (phase === RoomPhase.Disconnected) runInAction(() => (this.online = false));
     });
@@ -301,7 +205,10 @@ export class BoardStore extends BoardCourseware {
       this.online = true;
       this.line = 'fine';
     });
-    client.room!.bindHtmlElement(null);
+    const room = client.room!;
+    room.bindHtmlElement(null);
+    const isAssistant = this.userRole === EduRoleTypeEnum.assistant;
+    this.views = new PageViews(room, { userUuid: this.localUserUuid, isAssistant });
   }
 
   private onRoomState(changed: Partial<RoomStateRecord>): void {
@@ -311,7 +218,7 @@ export class BoardStore extends BoardCourseware {
     runInAction(() => {
       if (globalState) this.isFullScreen = Boolean(globalState.isFullScreen);
       if (globalState) this.updateBoardState(globalState);
-      if (broadcastState && broadcastState.broadcasterId === undefined) this.room!.scalePptToFit();
+      if (broadcastState) this.views?.onLeader();
       if (memberState) this.currentStrokeWidth = memberState.strokeWidth;
       if (zoomScale) this.scale = zoomScale;
       // Before the tabs and the download, which look their file up in the lists.
@@ -326,7 +233,7 @@ export class BoardStore extends BoardCourseware {
   private onPageTurn(): void {
     this.updatePageHistory();
     this.autoFetchDynamicTask().catch((error: unknown) => BizLogger.warn('[board] download', error));
-    this.moveCamera();
+    this.views?.turnTo(this.room!.state.sceneState.scenePath);
   }
 
   private chooseView(): void {
@@ -335,17 +242,11 @@ export class BoardStore extends BoardCourseware {
     room.setViewMode(hasPermission ? ViewMode.Freedom : ViewMode.Follower);
     // Who follows nobody must be able to reach all of the board.
     room.disableCameraTransform = !hasPermission;
-    // The camera is her own from here on: it no longer fits the teacher's view into each new size.
-    if (hasPermission) room.moveCamera({});
   }
 
-  private fitElement(element: HTMLElement): void {
-    const { clientWidth: width, clientHeight: height } = element;
-    const { room } = this;
-    if (!this.online || !room) return;
-    room.refreshViewSize();
-    // A room that reconnects or is being left takes no new camera.
-    this.unfitted = room.phase === RoomPhase.Connected ? undefined : element;
-    if (!this.unfitted && width && height) this.fitSize({ width, height });
+  private fitElement({ clientWidth: width, clientHeight: height }: HTMLElement): void {
+    if (!this.online) return;
+    this.room?.refreshViewSize();
+    if (width && height) this.views?.resize({ width, height });
   }
 }

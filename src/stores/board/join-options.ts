@@ -13,6 +13,8 @@ export const JOINING = {
   disableDeviceInputs: true,
   disableCameraTransform: true,
   disableAutoResize: false,
+  // One touch would take a picture or a film from the whole class. They go with the selector.
+  disableEraseImage: true,
 } as const;
 
 /** What everybody begins with: the red pen, laid aside. */

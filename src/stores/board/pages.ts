@@ -1,16 +1,10 @@
 import { action, actionBound, compareStructural, makeObservable } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleTypeEnum } from '../../session-core';
-import {
-  AnimationMode,
-  ViewMode,
-  type GlobalState,
-  type SceneStateRecord,
-  type Size,
-} from '../../whiteboard/types';
+import { AnimationMode, type GlobalState, type SceneStateRecord } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import { BoardState } from './board-state';
-import { KeptView } from './kept-view';
+import type { PageViews } from './page-views';
 import { getResourcePath } from './resource-path';
 import { coursewareOf, placeOf } from './room-courseware';
 
@@ -20,7 +14,8 @@ const shownScene = ({ scenes, index }: SceneStateRecord) => scenes[index] ?? sce
 export abstract class BoardPages extends BoardState {
   /** What `changeScenePath` was last given. */
   activeScenePath = '';
-  private readonly keptView = new KeptView();
+  /** From the join on. */
+  protected views?: PageViews;
 
   constructor(appStore: AppStore) {
     super(appStore);
@@ -90,23 +85,9 @@ export abstract class BoardPages extends BoardState {
     this.room!.setGlobalState({ currentSceneInfo: page, roomScenes: { ...roomScenes, [key]: tab } });
   }
 
-  /** A slide fills the view; a page of the board lies in its middle. A follower sees what is broadcast. */
+  /** To what this user chose to see of the shown page. Until then a slide fills the view. */
   moveCamera(): void {
-    const { room } = this;
-    if (!room || room.state.broadcastState.mode === ViewMode.Follower) return;
-    if (room.state.sceneState.scenes[0]?.ppt) room.scalePptToFit();
-    else room.moveCamera({ centerX: 0, centerY: 0, scale: 1, animationMode: AnimationMode.Immediately });
-  }
-
-  /** A slide fills the new size; on a page of the board, what was visible stays visible. */
-  protected fitSize(size: Size): void {
-    const room = this.room!;
-    const { cameraState, sceneState, broadcastState } = room.state;
-    const isOwnView = broadcastState.mode !== ViewMode.Follower && !sceneState.scenes[0]?.ppt;
-    const shapes = isOwnView ? room.applianceManager.scene.components : [];
-    const camera = this.keptView.cameraFor(size, cameraState, shapes);
-    if (camera && isOwnView) room.moveCamera({ ...camera, animationMode: AnimationMode.Immediately });
-    else this.moveCamera();
+    this.views?.show();
   }
 
   pptAutoFullScreen(): void {
@@ -129,7 +110,7 @@ export abstract class BoardPages extends BoardState {
   updateScale(scale: number): void {
     const { room } = this;
     if (!this.online || !room) return;
-    room.moveCamera({ scale });
+    this.views?.zoomTo(scale);
     this.scale = room.state.zoomScale;
   }
 

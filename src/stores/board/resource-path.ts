@@ -7,3 +7,16 @@ export function getResourcePath(contextPath: string): string {
 }
 
 export const isBoardKey = (key: string): boolean => ['init', OWN_PAGES, '/', ''].includes(key);
+
+const ESCAPED = 'file:';
+
+/** Pages of the board are called "init", "1", "2" and so on, and a slash would begin another directory. */
+const isPlain = (text: string): boolean => !/^$|^init$|^\d+$|\//.test(text) && !text.startsWith(ESCAPED);
+
+/** The directory for a file's pages, which is also the key of its tab. A host page may give its files any id. */
+export const directoryOf = (text: string): string =>
+  isPlain(text) ? text : `${ESCAPED}${encodeURIComponent(text)}`;
+
+/** Whether a directory is called by this id or name; older rooms have unescaped ones. */
+export const isDirectoryOf = (key: string, text: string): boolean =>
+  directoryOf(text) === key || text === key;

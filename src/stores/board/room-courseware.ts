@@ -1,3 +1,4 @@
+import type { MaterialItem } from '../../services/upload';
 import type { GlobalState, SceneDefinition, SceneStateRecord } from '../../whiteboard/types';
 import type { ConvertedFile, CoursewareRecord } from '../../wire/resources';
 
@@ -39,12 +40,19 @@ export const placeOf = ({ contextPath, index, sceneName, scenePath, scenes }: Sc
 });
 
 /** Converted pages as scenes of the board, named by their number. */
-export const scenesOf = (pages: readonly ConvertedFile[] = []): SceneDefinition[] =>
+const scenesOf = (pages: readonly ConvertedFile[] = []): SceneDefinition[] =>
   pages.map(({ ppt }, index) => ({
     name: String(index + 1),
     componentCount: 1,
     ...(ppt && { ppt: { width: ppt.width, height: ppt.height, src: ppt.src } }),
   }));
+
+export const namedPages = (pages: ConvertedFile[] = []): SceneDefinition[] =>
+  pages.every(({ name }) => name) ? pages : scenesOf(pages);
+
+/** A record of the launch options may bring its pages only as the conversion has listed them. */
+export const pagesOf = ({ scenes, taskProgress }: MaterialItem): SceneDefinition[] =>
+  namedPages(scenes?.length ? scenes : taskProgress?.convertedFileList);
 
 export function toMaterialListEntry(record: CoursewareRecord): CoursewareRecord {
   const { ext, resourceName, resourceUuid, size, taskProgress, updateTime, url, taskUuid = '' } = record;

@@ -1,5 +1,5 @@
 import type { MaterialItem } from '../../services/upload';
-import { isBoardKey, OWN_PAGES } from './resource-path';
+import { isBoardKey, isDirectoryOf, OWN_PAGES } from './resource-path';
 import type { RoomSceneInfo } from './room-courseware';
 
 /** One tab above the board. */
@@ -34,7 +34,8 @@ const pageOf = ({ index, totalPage, scenePath }: RoomSceneInfo) => ({
 
 /** A directory is named by its file's id, or by the file's name when `fetchRoomScenes` has put it. */
 export const resourceOfDirectory = (key: string, resources: readonly MaterialItem[]) =>
-  resources.find(({ id }) => id === key) ?? resources.find(({ name }) => name === key);
+  resources.find(({ id }) => isDirectoryOf(key, id)) ??
+  resources.find(({ name }) => isDirectoryOf(key, name));
 
 /** A file of somebody else's launch options is in no list here: its tab has the name that it was opened by. */
 function coursewareTab(key: string, left: RoomSceneInfo, resource?: MaterialItem): BoardResourceItem {

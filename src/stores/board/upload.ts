@@ -30,6 +30,8 @@ interface Destination {
   /** Throws before the class is joined. */
   service(): UploadService;
   sender(): Pick<UploadRequest, 'roomUuid' | 'userUuid'>;
+  /** Resolves when a file can be listed. Its line may be broken at that moment. */
+  ready(): Promise<void>;
   list(record: CoursewareRecord): void;
 }
 
@@ -77,7 +79,7 @@ export class CoursewareUpload {
     try {
       const request = await requestFor(file, (report) => signal.aborted || this.takeProgress(report));
       signal.throwIfAborted();
-      await this.store(request);
+      await this.store(request, signal);
       if (!signal.aborted) this.show(undefined);
       return 'listed';
     } catch (error) {
@@ -95,12 +97,14 @@ export class CoursewareUpload {
     if (this.fileLoading) this.service?.cancelFileUpload();
   }
 
-  private async store(request: FileRequest): Promise<void> {
+  private async store(request: FileRequest, signal?: AbortSignal): Promise<void> {
     const service = (this.service = this.destination.service());
     runInAction(() => (this.fileLoading = true));
     try {
       const record = await service.handleUpload({ ...request, ...this.destination.sender() });
       if (!record?.resourceUuid) throw new Error('The service did not record the file');
+      await this.destination.ready();
+      signal?.throwIfAborted();
       this.destination.list(record);
     } finally {
       runInAction(() => (this.fileLoading = false));

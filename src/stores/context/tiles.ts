@@ -15,9 +15,7 @@ function tileActions(store: AppStore) {
     onCameraClick: (userUuid: string) => orTell(switchDevice(sceneStore, 'camera', userUuid)),
     onMicClick: (userUuid: string) => orTell(switchDevice(sceneStore, 'mic', userUuid)),
     async onWhiteboardClick(userUuid: string) {
-      if (!sceneStore.isHost) return;
-      if (boardStore.grantUsers.includes(userUuid)) await boardStore.revokeUserPermission(userUuid);
-      else await boardStore.grantUserPermission(userUuid);
+      if (sceneStore.isHost) await boardStore.switchPermission(userUuid);
     },
     async onOffPodiumClick(userUuid: string) {
       if (sceneStore.isHost) await sceneStore.revokeCoVideo(userUuid);

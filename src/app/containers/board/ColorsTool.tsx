@@ -3,7 +3,7 @@ import { useBoardContext } from '../../../stores';
 import { Colors, type ToolProps, transI18n } from '../../../ui-kit';
 
 export const ColorsTool = observer(function ColorsTool({ hover }: ToolProps) {
-  const { currentColor, currentStrokeWidth, setTool, changeStroke, changeHexColor } = useBoardContext();
+  const { currentColor, currentStrokeWidth, changeStroke, changeHexColor } = useBoardContext();
   return (
     <Colors
       label={transI18n('scaffold.color')}
@@ -14,10 +14,8 @@ export const ColorsTool = observer(function ColorsTool({ hover }: ToolProps) {
       colorSliderDefault={currentStrokeWidth}
       activeColor={currentColor}
       onSliderChange={changeStroke}
-      onClick={(color) => {
-        setTool('color');
-        changeHexColor(color);
-      }}
+      // A colour is no tool: the one in hand stays in hand.
+      onClick={changeHexColor}
     />
   );
 });

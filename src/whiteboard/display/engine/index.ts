@@ -25,6 +25,7 @@ export {
 } from './camera/camera-bound-state';
 export {
   AnimationMode,
+  CameraTransformation,
   RectangleAdapterMode,
   type CameraMove,
   type CameraStateRecord,
@@ -42,7 +43,7 @@ export {
   type HtmlRenderer,
   type HtmlRendererProps,
 } from './html/html-engine';
-export { CameramanImplement, CameraTransformation } from './input/cameraman';
+export { CameramanImplement } from './input/cameraman';
 export type { EngineEvent } from './input/engine-event';
 export { RurorozirEventKind, type RurorozirEvent } from './input/rurorozir-event';
 export { arrayPut, arrayRemove } from './lists';

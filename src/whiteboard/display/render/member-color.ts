@@ -5,8 +5,18 @@ interface Members {
   getMemberState(memberId: number): { strokeColor: Color } | undefined;
 }
 
-/** A member's colour, as long as the member is there. */
+/** The colour that each member's frames began with. */
+const frameColors = new WeakMap<Members, Map<number, string>>();
+
+/**
+ * The colour of what shows a member's hand: frames and boxes. It stays the same while the member draws in other
+ * colours, or the selected shapes would seem to have changed theirs. None for a member that has left.
+ */
 export function colorOf(members: Members, memberId: number | undefined): string | undefined {
   const color = memberId === undefined ? undefined : members.getMemberState(memberId)?.strokeColor;
-  return color && rgb(color);
+  if (!color) return undefined;
+  const known = frameColors.get(members) ?? new Map<number, string>();
+  frameColors.set(members, known);
+  if (!known.has(memberId!)) known.set(memberId!, rgb(color));
+  return known.get(memberId!);
 }

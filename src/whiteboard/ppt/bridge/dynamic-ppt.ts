@@ -1,7 +1,7 @@
 import { createElement, type ReactNode } from 'react';
 import type { Size } from '../../primitives';
 import type { GlobalState } from '../../sync/model/index';
-import { RenderMode, type PptState, type SlideCallbacks } from '../slide/ppt-state';
+import { RenderMode, stateOfNewDeck, type PptState, type SlideCallbacks } from '../slide/ppt-state';
 import { DynamicComponent } from './dynamic-component';
 import { globalStateOf, mediaTimesIn, removalOfEnded, withMediaTimes, type MediaTime } from './media-times';
 import { SlideLoader, type LoadedSlide, type LoadRenderer, type SlideLoaderOptions } from './slide-loader';
@@ -87,6 +87,11 @@ export class DynamicPptImplement {
 
   globalStateWith(partial: PptState): GlobalState {
     return { [DynamicPptImplement.StateKey]: { ...this.pptState, ...partial } };
+  }
+
+  /** A deck is opened again, and begins anew for everybody. */
+  restartDeck(uuid: string): void {
+    if (this.pptState) this.updateSlideState(stateOfNewDeck(this.pptState, uuid));
   }
 
   moveStep(delta: number): void {

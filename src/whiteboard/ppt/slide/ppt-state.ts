@@ -34,6 +34,22 @@ export interface PptState {
   [slide: SlideKey]: { sequenceSteps?: SequenceSteps } | undefined;
 }
 
+/** What a write changes so that a deck is as if nobody had ever shown it: no effect was seen, no film has run. */
+export function stateOfNewDeck(state: PptState, uuid: string): PptState {
+  const isOwn = (key: string) => key.slice(0, key.lastIndexOf('-')) === uuid;
+  const withoutOwn = <T>(bySlide: Readonly<Record<string, T>> = {}) =>
+    Object.fromEntries(Object.entries(bySlide).filter(([key]) => !isOwn(key)));
+  // An empty record and not none: a slide that is drawn right now would keep its steps.
+  const steps = Object.keys(state)
+    .filter(isOwn)
+    .map((key) => [key, {}]);
+  return {
+    ...Object.fromEntries(steps),
+    mediaStates: withoutOwn(state.mediaStates),
+    mediaActionUserIds: withoutOwn(state.mediaActionUserIds),
+  };
+}
+
 /** A slide's host. */
 export interface SlideStateAdapter {
   /** Publishes a whole new record. The slide shows it when it comes back as `pptState`. */

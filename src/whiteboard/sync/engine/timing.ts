@@ -42,6 +42,11 @@ export class InvokeFrequencyLimiter {
     else this.delayer.refreshAndInvokeAfterInterval(wait);
   }
 
+  /** The same, but not before other work of the moment is done. */
+  invokeLater(): void {
+    if (!this.delayer.isRunning) this.delayer.refreshAndInvokeAfterInterval(this.limitDuration);
+  }
+
   cancel(): void {
     this.delayer.cancel();
   }

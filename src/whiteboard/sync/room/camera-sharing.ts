@@ -33,10 +33,10 @@ export class CameraSharing {
     this.watch(viewsHub.writableView);
   }
 
-  /** The screen got another size. */
+  /** The screen got another size. Its user's camera for it comes next, and the one before is nobody's affair. */
   readonly onScreenSizeUpdated = (): void => {
     if (this.isFollower) this.options.viewStateObserver.refreshAfterResize();
-    else this.share();
+    else this.limiter.invokeLater();
   };
 
   readonly share = (): void => {

@@ -88,6 +88,14 @@ export abstract class RoomPages extends RoomConnection {
     });
   }
 
+  /** The whole deck that a page belongs to begins anew. */
+  restartSlides(scenePath: string): void {
+    if (!this.isRoomEnableModify()) return;
+    const scene = this.applianceManager.getScene(pathOfText(scenePath));
+    const slide = this.dynamicPpt?.getSlideUrl(scene?.ppt?.src ?? '');
+    if (slide) this.dynamicPpt!.restartDeck(slide.uuid);
+  }
+
   pptNextStep(): void {
     this.movePptStep(1);
   }

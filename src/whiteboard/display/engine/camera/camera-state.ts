@@ -6,6 +6,12 @@ export enum AnimationMode {
   Continuous = 'continuous',
 }
 
+/** A user's own move: by wheel, hand or fingers. */
+export enum CameraTransformation {
+  Begin = 'Begin',
+  End = 'End',
+}
+
 /** How a camera fits a rectangle: all of it visible, or the whole screen filled. */
 export enum RectangleAdapterMode {
   Centering = 'centering',

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DeviceType, type LogWriter, type Point } from '../../../primitives';
+import { CameraTransformation } from '../camera/camera-state';
 import { Rurorozir } from '../rurorozir';
 import type { ViewScreenContext } from '../screen/screen-context';
-import { CameramanImplement, CameraTransformation } from './cameraman';
+import { CameramanImplement } from './cameraman';
 import type { EngineEvent } from './engine-event';
 import type { EventProxyImplement } from './event-proxy';
 import { RurorozirEventKind as Kind } from './rurorozir-event';

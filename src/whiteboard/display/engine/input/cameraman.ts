@@ -4,6 +4,7 @@ import { isCameraBorderEquals, NO_BORDER, type CameraBorder } from '../camera/ca
 import { CameraBorderTransformer } from '../camera/camera-border-transformer';
 import {
   AnimationMode,
+  CameraTransformation,
   type CameraMove,
   type CameraStateRecord,
   type RectangleMove,
@@ -17,11 +18,6 @@ import type { EventProxyImplement } from './event-proxy';
 import { HandTool } from './hand-tool';
 import { RurorozirEventKind as Kind } from './rurorozir-event';
 import { EventAndCameraSorter } from './touch-sorter';
-
-export enum CameraTransformation {
-  Begin = 'Begin',
-  End = 'End',
-}
 
 /** Ms without a wheel event after which its camera move is over and the picture gets sharp. */
 const RefreshTimeoutOnDesktop = 200;

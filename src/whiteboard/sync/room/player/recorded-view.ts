@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx';
-import { CameraTransformation } from '../../../display/engine/input/cameraman';
+import { CameraTransformation } from '../../../display/engine/camera/camera-state';
 import type { ViewImplement, ViewsHub } from '../../../display/index';
 import { ViewVisionMode } from '../../../display/render/views/view-options';
 import type { ApplianceManager } from '../../model/index';
