@@ -10,6 +10,8 @@ export function replaceFile(file: string, content: string | Uint8Array, mode?: n
   renameSync(next, file);
 }
 
+export const isDiskFull = (error: unknown): boolean => (error as NodeJS.ErrnoException).code === 'ENOSPC';
+
 export function readIfThere(file: string): Buffer | null {
   try {
     return readFileSync(file);

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { ReplyCode } from '../src/wire/rest';
+import { isDiskFull } from './data-folder';
 import type { Host } from './host';
 import { isNestedDeeper } from './limits/nesting';
 import { readBody, STRANGER_BODY_BYTES } from './limits/requests';
@@ -177,7 +178,8 @@ export class Router {
       if (request.destroyed && !request.complete) return;
       if (error instanceof Refusal) return this.refuse(response, error.code, error.message);
       this.host.log(`${method} ${url.split('?')[0]} failed`, error);
-      this.refuse(response, 20500000, 'The service failed');
+      if (isDiskFull(error)) this.refuse(response, ReplyCode.diskFull, "The server's disk is full.");
+      else this.refuse(response, ReplyCode.failed, 'The service failed');
     }
   }
 

@@ -69,14 +69,19 @@ export function mayChat(room: Room, member: Member): boolean {
   return member.role !== Role.student || !isChatMuted(room);
 }
 
-/** What was said, with the number of its room message. */
-export function say(room: Room, by: Member, message: string): ChatData {
+/**
+ * Gives what was said. `messageId` is the client's own: with one that it has used before, the first message stands.
+ * Nobody can take another's.
+ */
+export function say(room: Room, by: Member, message: string, messageId: string = randomUUID()): ChatData {
+  const known = room.chat.findLast(({ data }) => data.messageId === messageId)?.data;
+  if (known) return known.fromUser.userUuid === by.userUuid ? known : say(room, by, message);
   const person = personOf(by, room.type);
   const data: ChatData = {
     fromUser: person,
     message,
     type: 1,
-    messageId: randomUUID(),
+    messageId,
     sensitiveWords: [],
     sendTime: room.now(),
     operator: person,

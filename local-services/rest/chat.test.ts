@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { Role } from '../../src/wire/rest';
+import { ReplyCode, Role } from '../../src/wire/rest';
 import type { EduPeerMessage } from '../../src/wire/room';
 import type { Running } from '../main';
 import { Person } from '../testing/person';
@@ -40,6 +40,26 @@ test('the history holds every line once, from either end, as it was heard', asyn
   // By this the panel knows a line that it has already.
   await tom.until(() => tom.heard.at(-1)?.data.message === texts.at(-1));
   expect(tom.heard.at(-1)?.data.messageId).toBe(newest[0]![0]!.messageId);
+});
+
+test('a message is said once, under an id that nobody else can take', async () => {
+  const messageId = 'c5a0b1de-7c40-4b8f-9d0e-3f2a6b1c8d9e';
+  const amy = await new Person(services, 'amy', 'math').join();
+  const said = [tom, tom, amy].map((person) =>
+    person.edu('POST', `from/${person.uuid}/chat`, { message: person.uuid, type: 1, messageId }),
+  );
+  const ids = (await Promise.all(said)).map(({ data }) => (data as { messageId: string }).messageId);
+  expect(ids.map((id) => id === messageId)).toEqual([true, true, false]);
+  expect((await history(0))[0]!.slice(0, 2).map(({ message }) => message)).toEqual(['amy2', 'tom1']);
+});
+
+test('an observer, whom nobody hears, is told so', async () => {
+  const eve = await new Person(services, 'eve', 'math', Role.observer).join();
+  const replies = await Promise.all([
+    eve.edu('POST', 'from/eve0/chat', { message: 'hello', type: 1 }),
+    eve.call('POST', eve.scenePath('message/broadcast'), { msg: 'hello' }),
+  ]);
+  expect(replies.map(({ code }) => code)).toEqual([ReplyCode.notAllowed, ReplyCode.notAllowed]);
 });
 
 test('what is written to one person reaches nobody else', async () => {

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { ReplyCode } from '../../src/wire/rest';
+import { ReplyCode, Role } from '../../src/wire/rest';
 import type { EduPeerMessage } from '../../src/wire/room';
 import { mayChat, say } from '../classroom/lesson';
-import { personOf } from '../classroom/member';
+import { type Member, personOf } from '../classroom/member';
 import type { Room, Said } from '../classroom/room';
-import { Refusal, type Router } from '../http';
+import { type Call, Refusal, type Router } from '../http';
 import type { Channels } from '../messaging/channels';
-import { message as messageOf } from './fields';
+import { message as messageOf, optionalUuid } from './fields';
 import { EDU_ROOM, SCENE_ROOM } from './paths';
 import { presentMember, type Acting, type Rights } from './rights';
 
@@ -44,6 +44,20 @@ export const peerMessage = ({ room, by }: Acting, message: string): EduPeerMessa
   },
 });
 
+/** Nobody hears of observers, so no client takes what one of them says. */
+export function checkAudible({ role }: Member): void {
+  if (role === Role.observer) throw new Refusal(ReplyCode.notAllowed, 'Observers only listen');
+}
+
+/** Says the call's message to the room. One that is sent again with its `messageId` is said once. */
+export function chat({ room, by }: Acting, body: Call['body']): object {
+  checkAudible(by);
+  if (!mayChat(room, by)) throw new Refusal(ReplyCode.notAllowed, 'The chat is muted');
+  const text = messageOf(body);
+  const { message, messageId, sensitiveWords } = say(room, by, text, optionalUuid(body, 'messageId'));
+  return { message, messageId, sensitiveWords };
+}
+
 /** What people write to the room and to each other. */
 export const chatRoutes = (rights: Rights, channels: Channels) => (router: Router) => {
   router.on('GET', `${EDU_ROOM}/chat/messages`, (call) => {
@@ -55,10 +69,7 @@ export const chatRoutes = (rights: Rights, channels: Channels) => (router: Route
 
   router.on('POST', `${EDU_ROOM}/from/:user/chat`, (call) => {
     rights.self(call);
-    const { room, by } = rights.member(call);
-    if (!mayChat(room, by)) throw new Refusal(ReplyCode.notAllowed, 'The chat is muted');
-    const { message, messageId, sensitiveWords } = say(room, by, messageOf(call.body));
-    return { message, messageId, sensitiveWords };
+    return chat(rights.member(call), call.body);
   });
 
   router.on('POST', `${SCENE_ROOM}/users/:user/messages/peer`, (call) => {

@@ -6,7 +6,7 @@ import { isChatMuted } from '../classroom/lesson';
 import type { Room } from '../classroom/room';
 import type { Host } from '../host';
 import { Refusal, type Router } from '../http';
-import { oneOf, optionalName, optionalNumber } from './fields';
+import { oneOf, optionalName, optionalNumber, optionalUserName } from './fields';
 import { EDU_ROOM } from './paths';
 import type { Rights } from './rights';
 
@@ -44,7 +44,7 @@ export const checkInRoutes =
         duration: optionalNumber(body, 'duration'),
       };
       const roomName = optionalName(body, 'roomName');
-      const userName = optionalName(body, 'userName') ?? user;
+      const userName = optionalUserName(body) ?? user;
 
       const room = classrooms.open(call.params.room!);
       describeRoom(room, { user, role }, { type, name: roomName, schedule });

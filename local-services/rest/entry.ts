@@ -7,7 +7,7 @@ import type { Room } from '../classroom/room';
 import type { Host } from '../host';
 import { Refusal, type Router } from '../http';
 import { checkDoor } from './check-in';
-import { optionalName } from './fields';
+import { optionalUserName } from './fields';
 import { SCENE_ROOM } from './paths';
 import type { Acting, Rights } from './rights';
 
@@ -57,7 +57,7 @@ export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) 
     if (role === null) throw new Refusal(ReplyCode.malformed, 'No such role');
     const user = rights.comingAs(call, role);
     const rtmToken = rights.tokenAgain(call);
-    const userName = optionalName(call.body, 'userName') ?? user;
+    const userName = optionalUserName(call.body) ?? user;
     const room = classrooms.open(call.params.room!);
     return hallDoor.pass(room, () => {
       if (classrooms.find(room.uuid) !== room) throw new Refusal(ReplyCode.classEnded, 'The class has ended');

@@ -1,3 +1,4 @@
+import { plainName } from '../../src/base/plain-name';
 import { ReplyCode } from '../../src/wire/rest';
 import { Refusal } from '../http';
 
@@ -44,6 +45,18 @@ export const name = (body: Body, field: string): string => text(body, field, MAX
 
 export const optionalName = (body: Body, field: string): string | undefined =>
   isAbsent(body[field]) ? undefined : name(body, field);
+
+/** What somebody wants to be called, as far as it can be seen. */
+export const optionalUserName = (body: Body): string | undefined =>
+  plainName(optionalName(body, 'userName') ?? '') || undefined;
+
+const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/;
+
+export function optionalUuid(body: Body, field: string): string | undefined {
+  const value = optionalName(body, field);
+  if (value !== undefined && !UUID.test(value)) throw wrong(field);
+  return value;
+}
 
 export const message = (body: Body): string => text(body, 'message', MAX_MESSAGE);
 

@@ -45,6 +45,8 @@ export interface SentChat {
   message: string;
   messageId: string;
   sensitiveWords: string[];
+  /** The service's time in ms. */
+  ts?: number;
 }
 
 const HANDS_UP = 'processes/handsUp';
@@ -105,9 +107,14 @@ export class EduSDKApi extends ApiBase {
     return this.inRoom('GET', roomUuid, `chat/messages?${next}sort=${data.sort}`);
   }
 
-  async sendChat(record: ByUser & { data: { message: string; type: 1 } }): Promise<SentChat> {
+  /** A message that is sent again with its `messageId` is said once. */
+  async sendChat(
+    record: ByUser & { data: { message: string; type: 1; messageId?: string } },
+  ): Promise<SentChat> {
     const { roomUuid, userUuid, data } = record;
-    return this.inRoom('POST', roomUuid, path`from/${userUuid}/chat`, data);
+    const url = path`/v2/rooms/${roomUuid}/from/${userUuid}/chat`;
+    const { data: sent, ts } = await this.fetch<SentChat>({ method: 'POST', url, data });
+    return { ...sent, ts };
   }
 
   /** 1 stops the students' chat. */
@@ -165,7 +172,7 @@ export class EduSDKApi extends ApiBase {
     return this.kickOut(roomUuid, toUserUuid, { state: 0, duration: 0 });
   }
 
-  /** Keeps the user out for ten minutes. */
+  /** Keeps the user out for ten minutes, as the dialog promises. */
   async kickOutBan({ roomUuid, toUserUuid }: ToUser): Promise<unknown> {
     return this.kickOut(roomUuid, toUserUuid, { state: 1, duration: 600 });
   }

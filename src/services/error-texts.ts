@@ -1,3 +1,5 @@
+import { GenericErrorWrapper } from '../session-core';
+import { SceneRefusal } from '../session-core/room/scene-transport';
 import { ReplyCode } from '../wire/rest';
 
 /** Refusals of the education service that have a text of their own. */
@@ -12,6 +14,24 @@ const errorCodeTable = {
 type KnownKey = (typeof errorCodeTable)[keyof typeof errorCodeTable];
 const keys = new Map<string, KnownKey>(Object.entries(errorCodeTable));
 
+/**
+ * Further refusals of what somebody asks in the class. At its door they mean other things, and the service's own
+ * words say more.
+ */
+const inClassTable = {
+  ...errorCodeTable,
+  // Nothing else that can be clicked is refused with this one.
+  [ReplyCode.notOfferedHere]: 'error.recording_unavailable',
+  [ReplyCode.notAllowed]: 'error.not_allowed',
+  [ReplyCode.notFound]: 'error.person_gone',
+  [ReplyCode.tooManyRequests]: 'error.too_many_requests',
+  [ReplyCode.failed]: 'error.service_failed',
+  [ReplyCode.diskFull]: 'error.disk_full',
+} as const;
+
+type InClassKey = (typeof inClassTable)[keyof typeof inClassTable];
+const inClassKeys = new Map<string, InClassKey>(Object.entries(inClassTable));
+
 /** In place of a reply code: the class was under way when the service ceased to know it. */
 export const ROOM_LOST = 'ROOM_LOST';
 
@@ -21,20 +41,32 @@ export interface Failure {
   message: string;
 }
 
-export type ErrorText =
-  | { result: KnownKey; reason: '' }
-  | { result: 'error.unknown'; reason: { errCode?: string; message: string } };
+type Text<K> = { result: K; reason: '' } | { result: 'error.unknown'; reason: Failure };
+
+export type ErrorText = Text<KnownKey>;
+
+const explained = <K>(result: K | undefined, reason: Failure): Text<K> =>
+  result ? { result, reason: '' } : { result: 'error.unknown', reason };
 
 /** Finds the key of the text that explains a failure. */
 export const ErrorTextMapper = {
   getReadableText: (code?: string | number): KnownKey | 'error.unknown' =>
     keys.get(String(code)) ?? 'error.unknown',
 
-  getErrorText({ errCode, message }: Failure): ErrorText {
-    const result = ErrorTextMapper.getReadableText(errCode);
-    return result === 'error.unknown' ? { result, reason: { errCode, message } } : { result, reason: '' };
-  },
+  getErrorText: ({ errCode, message }: Failure): ErrorText =>
+    explained(keys.get(String(errCode)), { errCode, message }),
 
   getErrorTitle: ({ errCode }: Pick<Failure, 'errCode'>): 'error.banned' | 'course.join_failed' =>
     errCode === String(ReplyCode.banned) ? 'error.banned' : 'course.join_failed',
 };
+
+/** Why the service didn't do what somebody in the class has asked for. */
+export function explainRefusal(cause: unknown): Text<InClassKey | 'error.no_answer_now'> {
+  const error = GenericErrorWrapper(cause);
+  const errCode = error instanceof SceneRefusal ? String(error.replyCode) : error.errCode;
+  // Only the service gives codes.
+  return explained(errCode ? inClassKeys.get(errCode) : 'error.no_answer_now', {
+    errCode,
+    message: error.message,
+  });
+}

@@ -34,21 +34,27 @@ it('keeps the class as it is when the board takes the whole page', async () => {
   expect(checkIns).toHaveLength(1);
 });
 
-it('gives messages back that could not be sent, and says so once', async () => {
+it('keeps a message that could not be sent, says so once, and sends it again', async () => {
   const { page } = await people.open(services().origin);
   await enter(page, { name: 'tom', role: 'Teacher', room: 'history' });
   const field = page.getByRole('textbox', { name: 'Please Input Message' });
   await field.fill('lost');
   await page.route('**/chat', (route) => route.fulfill({ json: { code: 1, msg: 'no' } }));
   const toasts = page.getByText('Failed to send chat');
-  for (let attempt = 0; attempt < 3; attempt++) {
-    await Promise.all([page.waitForResponse('**/chat'), field.press('Enter')]);
-    await expect.poll(() => field.inputValue()).toBe('lost');
-    expect(await toasts.count()).toBe(1);
+  const unsent = page.getByRole('log').getByText('Not sent.');
+  const again = page.getByRole('button', { name: 'Send again' });
+  for (const send of [() => field.press('Enter'), () => again.click(), () => again.click()]) {
+    await Promise.all([page.waitForResponse('**/chat'), send()]);
+    await unsent.waitFor();
+    expect([await field.inputValue(), await toasts.count()]).toEqual(['', 1]);
   }
   await page.evaluate(() => globalStore!.uiStore.fireToast('toast.chat_enable'));
   const places = () =>
     page.locator('.toast-place').evaluateAll((all) => all.map((each) => (each as HTMLElement).offsetTop));
   await expect.poll(places).toEqual([50, 100]);
   await expect.poll(() => toasts.count(), PATIENCE).toBe(0);
+  await page.unroute('**/chat');
+  await again.click();
+  await unsent.waitFor({ state: 'detached' });
+  await page.getByRole('log').getByText('lost').waitFor();
 });

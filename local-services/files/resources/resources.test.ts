@@ -1,5 +1,8 @@
+import { existsSync, symlinkSync } from 'node:fs';
 import { request } from 'node:http';
+import path from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { digest } from '../../../src/wire/digest';
 import type { CallbackReply, CoursewareRecord } from '../../../src/wire/resources';
 import { ReplyCode, Role, type CheckIn } from '../../../src/wire/rest';
 import { start, type Running } from '../../main';
@@ -84,6 +87,19 @@ it('leaves the first address of a file valid when it is uploaded again', async (
   expect(await teacher.list()).toMatchObject([{ url: second.url }]);
   expect((await fetch(first.url)).status).toBe(200);
   await teacher.remove('cat.png');
+  expect(filesIn(data.folder)).toEqual([]);
+});
+
+const FULL_DISK = '/dev/full';
+
+it.runIf(existsSync(FULL_DISK))('says that the disk is full, and makes room all the same', async () => {
+  await teacher.upload('cat.png', smallPng());
+  symlinkSync(FULL_DISK, path.join(data.folder, 'resources', `${digest(ROOM)}.json.new`));
+  expect(await teacher.upload('dog.png', smallPng())).toMatchObject({
+    code: ReplyCode.diskFull,
+    msg: "The server's disk is full.",
+  });
+  expect(await teacher.remove('cat.png')).toMatchObject({ code: ReplyCode.ok });
   expect(filesIn(data.folder)).toEqual([]);
 });
 

@@ -9,6 +9,7 @@ import {
   type StsTokenResult,
 } from '../../../src/wire/resources';
 import { ReplyCode } from '../../../src/wire/rest';
+import { isDiskFull } from '../../data-folder';
 import type { Host } from '../../host';
 import { Refusal } from '../../http';
 import type { Conversions } from '../conversion';
@@ -156,7 +157,12 @@ export class Resources {
 
   /** Out of the list at once, out of the catalogue last: after a crash in between, `tidy` finishes it. */
   private async discard(upload: Upload): Promise<void> {
-    this.catalogue.put({ ...upload, state: 'permitted', updateTime: 0 });
+    try {
+      this.catalogue.put({ ...upload, state: 'permitted', updateTime: 0 });
+    } catch (error) {
+      // Deleting is what makes room again.
+      if (!isDiskFull(error)) throw error;
+    }
     await Promise.all([
       this.storage.remove(upload.key),
       upload.task && this.conversions.remove(upload.task.taskUuid),

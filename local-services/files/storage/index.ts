@@ -1,3 +1,4 @@
+import { isDiskFull } from '../../data-folder';
 import type { Host } from '../../host';
 import type { StreamRoute } from '../../http';
 import type { Service } from '../../service';
@@ -17,7 +18,7 @@ export interface StorageService extends Service {
 function failureOf(error: unknown, host: Host): StorageFailure {
   if (error instanceof StorageFailure) return error;
   host.log("an upload can't be stored", error);
-  return (error as NodeJS.ErrnoException).code === 'ENOSPC'
+  return isDiskFull(error)
     ? new StorageFailure(507, 'InsufficientStorage', 'The disk of the service is full')
     : new StorageFailure(500, 'InternalError', 'The file could not be stored');
 }

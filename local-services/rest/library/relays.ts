@@ -1,9 +1,7 @@
-import { ReplyCode } from '../../../src/wire/rest';
 import { RoomCommand, type EduPeerMessage } from '../../../src/wire/room';
-import { mayChat, say } from '../../classroom/lesson';
 import { personOf } from '../../classroom/member';
-import { Refusal, type Router } from '../../http';
-import { peerMessage } from '../chat';
+import type { Router } from '../../http';
+import { chat, checkAudible, peerMessage } from '../chat';
 import { message } from '../fields';
 import { EDU_ROOM, SCENE_ROOM } from '../paths';
 import { presentMember, type Acting } from '../rights';
@@ -21,14 +19,12 @@ export function relayRoutes(router: Router, { rights, channels }: Reach): void {
   }
 
   router.on('POST', `${SCENE_ROOM}/chat/channel`, (call) => {
-    const { room, by } = rights.member(call);
-    if (!mayChat(room, by)) throw new Refusal(ReplyCode.notAllowed, 'The chat is muted');
-    const { message: said, messageId, sensitiveWords } = say(room, by, message(call.body));
-    return { message: said, messageId, sensitiveWords };
+    return chat(rights.member(call), call.body);
   });
 
   router.on('POST', `${SCENE_ROOM}/message/broadcast`, (call) => {
     const { room, by } = rights.member(call);
+    checkAudible(by);
     const data = { fromUser: personOf(by, room.type), message: textOf(call.body.msg), ts: room.now() };
     room.announce(RoomCommand.custom, { ...data, ...room.operated(by) });
   });

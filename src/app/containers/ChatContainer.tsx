@@ -1,25 +1,19 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useState } from 'react';
+import { EduRoleTypeEnum } from '../../session-core/enums';
 import { useChatContext, useGlobalContext, useRoomContext } from '../../stores';
-import { Chat, transI18n } from '../../ui-kit';
+import { Chat } from '../../ui-kit';
 import { logFailure } from '../log-failure';
 import { useChatHistory } from './useChatHistory';
 
 /** What is being written, and its way into the class. */
 function useDraft() {
-  const { sendMessage, addChatMessage } = useChatContext();
-  const { addToast } = useGlobalContext();
+  const { say } = useChatContext();
   const [text, setText] = useState('');
-  const send = async () => {
+  const send = () => {
     if (!text.trim()) return;
     setText('');
-    try {
-      addChatMessage(await sendMessage(text));
-    } catch {
-      // The store has logged why. Whatever was written meanwhile stays.
-      setText((written) => written || text);
-      addToast(transI18n('toast.failed_to_send_chat'), 'error');
-    }
+    void say(text);
   };
   return { text, setText, send };
 }
@@ -37,13 +31,14 @@ function useCollapseInFullScreen() {
 export const ChatContainer = observer(function ChatContainer() {
   const { isHost, messageList, unreadMessageCount, canChatting, chatCollapse, ...chat } = useChatContext();
   const { isFullScreen } = useGlobalContext();
-  const { userUuid } = useRoomContext().roomInfo;
+  const { userUuid, userRole } = useRoomContext().roomInfo;
   const { text, setText, send } = useDraft();
   const pullHistory = useChatHistory();
   useCollapseInFullScreen();
   return (
     <Chat
       {...{ isHost, canChatting }}
+      isListener={userRole === EduRoleTypeEnum.invisible}
       uid={userUuid}
       messages={messageList}
       unreadCount={unreadMessageCount}
@@ -52,6 +47,7 @@ export const ChatContainer = observer(function ChatContainer() {
       chatText={text}
       onText={setText}
       onSend={send}
+      onSendAgain={chat.sayAgain}
       onCollapse={chat.toggleChatMinimize}
       onPullFresh={() => logFailure(pullHistory())}
       onCanChattingChange={(allowed) => logFailure(allowed ? chat.muteChat() : chat.unmuteChat())}

@@ -15,7 +15,7 @@ const HandsUpManagerContainer = observer(function HandsUpManagerContainer() {
       studentList={handsUpStudentList}
       onClick={(action, { userUuid }) => {
         const answer = action === 'confirm' ? answers.teacherAcceptHandsUp : answers.teacherRejectHandsUp;
-        logFailure(answer(userUuid));
+        return logFailure(answer(userUuid));
       }}
     />
   );
@@ -33,8 +33,8 @@ const HandsUpSenderContainer = observer(function HandsUpSenderContainer() {
     addToast(transI18n('co_video.hands_up_cancelled'), 'warning');
   };
   const click = () => {
-    if (handsUpState === 'default') logFailure(raise());
-    if (handsUpState === 'actived') logFailure(lower());
+    if (handsUpState === 'default') return logFailure(raise());
+    return handsUpState === 'actived' && logFailure(lower());
   };
   return <HandsUpSender state={handsUpState} onClick={click} />;
 });

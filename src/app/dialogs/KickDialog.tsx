@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { type DialogIdentity, useRoomContext } from '../../stores';
+import { type DialogIdentity, useRoomContext, useUserListContext } from '../../stores';
 import { Modal, transI18n } from '../../ui-kit';
 import { cancelButton, confirmButton } from './buttons';
 
@@ -14,14 +14,17 @@ interface KickDialogProps extends DialogIdentity {
   roomUuid: string;
 }
 
-/** Removes somebody from the class: this once, or for good. */
+/** Removes somebody from the class: this once, or for a while. */
 export const KickDialog = observer(function KickDialog({ id, userUuid }: KickDialogProps) {
   const { roomInfo, kickOutOnce, kickOutBan, removeDialog } = useRoomContext();
+  const { userList } = useUserListContext();
+  // Who leaves meanwhile is still named.
+  const [name] = useState(() => userList.find((user) => user.userUuid === userUuid)?.userName ?? userUuid);
   const [choice, setChoice] = useState<string>('kicked_once');
+  const isBan = choice === 'kicked_ban';
   const close = () => removeDialog(id);
   const kick = async () => {
-    const remove = choice === 'kicked_ban' ? kickOutBan : kickOutOnce;
-    await remove(userUuid, roomInfo.roomUuid);
+    await (isBan ? kickOutBan : kickOutOnce)(userUuid, roomInfo.roomUuid);
     close();
   };
   return (
@@ -30,8 +33,9 @@ export const KickDialog = observer(function KickDialog({ id, userUuid }: KickDia
       width={300}
       onOk={kick}
       onCancel={close}
-      footer={[cancelButton(), confirmButton()]}
+      footer={[cancelButton(), confirmButton(isBan ? 'danger' : 'primary')]}
     >
+      <p className="kick-who">{transI18n('kick.who', { name })}</p>
       <div role="radiogroup" aria-label={transI18n('kick.kick_out_student')} className="kick-choices">
         {CHOICES.map(({ value, label }) => (
           <label key={value}>
@@ -47,6 +51,9 @@ export const KickDialog = observer(function KickDialog({ id, userUuid }: KickDia
           </label>
         ))}
       </div>
+      <p className="kick-ban" role="status">
+        {isBan && transI18n('kick.ban_lasts', { name })}
+      </p>
     </Modal>
   );
 });

@@ -1,10 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import { GenericErrorWrapper } from '../../session-core';
 import { type DialogIdentity, useGlobalContext, useRecordingContext } from '../../stores';
 import { Modal, transI18n } from '../../ui-kit';
 import { cancelButton, confirmButton } from './buttons';
-import { getErrorText } from './error-text';
 
 interface RecordDialogProps extends DialogIdentity {
   /** The class is being recorded now, so the question is whether to stop. */
@@ -22,10 +20,9 @@ export const RecordDialog = observer(function RecordDialog({ id, starting }: Rec
     try {
       await (starting ? stopRecording() : startRecording());
       addToast(transI18n(`${texts}.success`), 'success');
-    } catch (error) {
-      addToast(getErrorText(GenericErrorWrapper(error)), 'error');
+    } finally {
+      close();
     }
-    close();
   };
   return (
     <Modal

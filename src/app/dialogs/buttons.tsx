@@ -1,8 +1,8 @@
 import { Button, transI18n } from '../../ui-kit';
 
 /** The usual ends of a dialog. */
-export const confirmButton = () => (
-  <Button key="ok" action="ok">
+export const confirmButton = (type: 'primary' | 'danger' = 'primary') => (
+  <Button key="ok" action="ok" type={type}>
     {transI18n('toast.confirm')}
   </Button>
 );

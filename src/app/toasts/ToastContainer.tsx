@@ -18,10 +18,22 @@ function useToastEvents() {
       console.log('toastEventObserver evt', redact(event));
       const { eventName = '', props } = event;
       const row = toastEventTable.get(eventName);
-      if (row) addToast(transI18n(eventName, row.values?.(props as never)), row.type);
+      if (!row) return;
+      const key = row.key?.(props as never) ?? eventName;
+      addToast(transI18n(key, row.values?.(props as never)), row.type);
     });
     return () => events.unsubscribe();
   }, [toastEventObserver, addToast]);
+}
+
+/** Ms for a letter, and for a Chinese character, which is half a word. */
+const LETTER = 60;
+const CHARACTER = 180;
+
+/** What says what to do has more to it than a word of news. */
+function timeToRead(text: string): number {
+  const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0;
+  return characters * CHARACTER + (text.length - characters) * LETTER;
 }
 
 /** Equal toasts together, in the order of their first. */
@@ -42,7 +54,11 @@ export const ToastContainer = observer(function ToastContainer() {
     const { id, desc, type } = equals.at(-1)!;
     return (
       <div key={id} className="toast-place" style={{ top: STEP * (index + 1) }}>
-        <Toast type={type} closeToast={() => equals.forEach((toast) => removeToast(toast.id))}>
+        <Toast
+          type={type}
+          lifetime={timeToRead(desc)}
+          closeToast={() => equals.forEach((toast) => removeToast(toast.id))}
+        >
           {desc}
         </Toast>
       </div>

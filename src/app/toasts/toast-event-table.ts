@@ -1,88 +1,102 @@
 import type { ToastEvents, ToastType } from '../../stores';
 import { DurationFormat, formatDuration } from '../format-duration';
 
-/** Events whose own text says everything: what went wrong, and other news. */
-const FAILURES = [
-  'toast.failed_to_send_reward',
-  'toast.failed_to_authorize_whiteboard',
-  'toast.failed_to_deauthorize_whiteboard',
-  'toast.failed_to_join_board',
-  'toast.media_method_call_failed',
-  'toast.failed_to_end_screen_sharing',
-  'toast.failed_to_initiate_screen_sharing_to_remote',
-  'toast.failed_to_enable_screen_sharing',
-  'toast.failed_to_initiate_screen_sharing',
-  'toast.create_screen_share_failed',
-  'toast.failed_to_enable_screen_sharing_permission_denied',
-  'toast.setting_start_failed',
-  'toast.setting_ended_failed',
-  'toast.start_recording_failed',
-  'toast.failed_to_end_recording',
-  'error.class_end',
-  'error.room_is_full',
-  'error.apply_co_video_limit',
-  'error.send_co_video_limit',
-  'error.cannot_join',
-  'co_video.received_message_timeout',
-  'toast.device_permission_missing',
-] as const;
-
-const NEWS = [
-  'toast.granted_board_success',
-  'toast.revoke_board_success',
-  'toast.teacher_accept_whiteboard',
-  'toast.teacher_cancel_whiteboard',
-  'toast.the_course_ends_successfully',
-  'toast.audio_equipment_has_changed',
-  'toast.video_equipment_has_changed',
-  'toast.chat_disable',
-  'toast.chat_enable',
-  'private_media_chat.chat_started',
-  'private_media_chat.chat_ended',
-  'co_video.received_student_cancel',
-  'co_video.received_teacher_refused',
-  'co_video.received_student_hands_up',
-  'co_video.remote_close_camera',
-  'co_video.remote_open_camera',
-  'co_video.remote_open_microphone',
-  'co_video.remote_grant_board',
-  'co_video.remote_close_microphone',
-  'co_video.remote_revoke_board',
-  'co_video.received_teacher_accepted',
-  'co_video.hands_up_requsted',
-  'co_video.hands_up_cancelled',
-  'roster.close_student_co_video',
-  'roster.open_student_co_video',
-  'toast.add_screen_share',
-  'toast.remove_screen_share',
-] as const;
-
 type Values = Record<string, string | undefined>;
 
-interface ToastRow<Props> {
+interface ToastRow<Props = never> {
   type: ToastType;
   /** For the placeholders of the text. */
   values?: (props: Props) => Values;
+  /** Of the text, where that isn't the event's own name. */
+  key?: (props: Props) => string;
 }
+
+const FAILURE: ToastRow<unknown> = { type: 'error' };
+const NEWS: ToastRow<unknown> = { type: 'success' };
+/** Something else tells it, or the user sees it. */
+const SILENT = null;
 
 const withDuration = ({ reason }: { reason: number }): Values => ({
   reason: formatDuration(reason, DurationFormat.Message),
 });
 
-const FILLED: { [K in keyof ToastEvents]?: ToastRow<ToastEvents[K]> } = {
-  'error.unknown': {
+/** What each event of the stores shows: the text whose key is its name. */
+const ROWS: { [K in keyof ToastEvents]: ToastRow<ToastEvents[K]> | typeof SILENT } = {
+  'error.class_end': FAILURE,
+  'error.room_is_full': FAILURE,
+  'error.apply_co_video_limit': FAILURE,
+  'error.send_co_video_limit': FAILURE,
+  'error.cannot_join': FAILURE,
+  'error.recording_unavailable': FAILURE,
+  'error.not_allowed': FAILURE,
+  'error.person_gone': FAILURE,
+  'error.too_many_requests': FAILURE,
+  'error.service_failed': FAILURE,
+  'error.disk_full': FAILURE,
+  'error.no_answer_now': FAILURE,
+  'error.unknown': { type: 'error', values: ({ reason: { errCode, message } }) => ({ errCode, message }) },
+
+  'toast.failed_to_send_chat': {
     type: 'error',
-    values: ({ reason: { errCode, message } }) => ({ errCode, message }),
+    key: (history) => (history ? 'toast.failed_to_load_chat' : 'toast.failed_to_send_chat'),
   },
+  'toast.failed_to_send_reward': FAILURE,
   'toast.time_interval_between_start': { type: 'success', values: withDuration },
   'toast.time_interval_between_end': { type: 'success', values: withDuration },
   'toast.time_interval_between_close': { type: 'success', values: withDuration },
   'toast.class_is_end': { type: 'error', values: withDuration },
+  // A dialog says the same.
+  'toast.classroom_remote_join': SILENT,
+  'toast.kick_by_teacher': SILENT,
+  'toast.chat_enable': NEWS,
+  'toast.chat_disable': NEWS,
+  'toast.failed_to_join_board': FAILURE,
+  'toast.media_method_call_failed': FAILURE,
+  'toast.device_permission_missing': FAILURE,
+  'toast.add_screen_share': NEWS,
+  'toast.remove_screen_share': NEWS,
+  'roster.open_student_co_video': NEWS,
+  'roster.close_student_co_video': NEWS,
+  'co_video.remote_open_camera': NEWS,
+  'co_video.remote_close_camera': NEWS,
+  'co_video.remote_open_microphone': NEWS,
+  'co_video.remote_close_microphone': NEWS,
+  'co_video.received_student_hands_up': NEWS,
+  'co_video.received_student_cancel': NEWS,
+  'co_video.received_teacher_refused': NEWS,
+  'co_video.received_teacher_accepted': NEWS,
+  'co_video.received_message_timeout': FAILURE,
+  'co_video.remote_grant_board': NEWS,
+  'co_video.remote_revoke_board': NEWS,
+  'co_video.hands_up_requsted': NEWS,
+  'co_video.hands_up_cancelled': NEWS,
+  'private_media_chat.chat_started': NEWS,
+  'private_media_chat.chat_ended': NEWS,
+
+  'toast.course_started_successfully': NEWS,
+  'toast.setting_start_failed': FAILURE,
+  'toast.the_course_ends_successfully': NEWS,
+  'toast.setting_ended_failed': FAILURE,
+  'toast.start_recording_successfully': NEWS,
+  'toast.start_recording_failed': FAILURE,
+  'toast.successfully_ended_recording': NEWS,
+  'toast.failed_to_end_recording': FAILURE,
+  'toast.failed_to_initiate_screen_sharing_to_remote': FAILURE,
+  'toast.failed_to_initiate_screen_sharing': FAILURE,
+  'toast.failed_to_enable_screen_sharing_permission_denied': FAILURE,
+  'toast.failed_to_enable_screen_sharing': FAILURE,
+  'toast.failed_to_end_screen_sharing': FAILURE,
+  'toast.create_screen_share_failed': FAILURE,
+  'toast.audio_equipment_has_changed': NEWS,
+  'toast.video_equipment_has_changed': NEWS,
+  'toast.switch_camera_failed': FAILURE,
+
+  'toast.granted_board_success': NEWS,
+  'toast.revoke_board_success': NEWS,
+  'toast.failed_to_authorize_whiteboard': FAILURE,
+  'toast.failed_to_deauthorize_whiteboard': FAILURE,
+  'toast.teacher_accept_whiteboard': NEWS,
+  'toast.teacher_cancel_whiteboard': NEWS,
 };
 
-/** What each event of the stores shows: the text whose key is its name. Others show nothing. */
-export const toastEventTable = new Map<string, ToastRow<never>>([
-  ...FAILURES.map((name) => [name, { type: 'error' }] as const),
-  ...NEWS.map((name) => [name, { type: 'success' }] as const),
-  ...Object.entries(FILLED),
-]);
+export const toastEventTable = new Map<string, ToastRow | typeof SILENT>(Object.entries(ROWS));

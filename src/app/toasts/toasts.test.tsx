@@ -37,7 +37,7 @@ test('says in words what the stores report, and nothing of what is no news for t
 });
 
 test('no failure comes with the tick of success', () => {
-  const ticked = [...toastEventTable].filter(([, { type }]) => type === 'success').map(([name]) => name);
+  const ticked = [...toastEventTable].filter(([, row]) => row?.type === 'success').map(([name]) => name);
   expect(ticked.filter((name) => name.startsWith('error.') || /fail/i.test(transI18n(name)))).toEqual([]);
 });
 

@@ -1,5 +1,5 @@
 import { redact } from '../../base/redact';
-import { type GenericError, GenericErrorWrapper } from '../errors';
+import { GenericError } from '../errors';
 import { EduLogger } from '../logging/logger';
 
 /** What every scene, education and report endpoint answers with. */
@@ -16,6 +16,9 @@ export interface ApiEnvelope<T = unknown> {
   /** HTTP status of the exchange; no endpoint sends it. */
   __status: number;
 }
+
+/** The service hasn't spoken: the line is away, or something on the way has answered in its place. */
+export class Unanswered extends GenericError {}
 
 export interface HttpRequest {
   method: string;
@@ -49,7 +52,7 @@ export async function httpFetchJson<T = unknown>(url: string, request: HttpReque
     logReply(url, request, response, reply);
     return reply;
   } catch (cause) {
-    const error = GenericErrorWrapper(cause);
+    const error = new Unanswered(cause);
     logFailure(url, request, error, response);
     throw error;
   }

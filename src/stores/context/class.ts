@@ -2,6 +2,7 @@ import { pick } from '../../base/pick';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { ClassState } from '../../services/enums';
 import type { AppStore } from '../root/app-store';
+import { orExplain } from '../ui/error-toast';
 import { useAppStore, useRoomStore, useSceneStore, useSmallClassStore, useUIStore } from './core-context';
 
 /** What happens in the class: who is there, who speaks, who raises a hand. */
@@ -15,6 +16,7 @@ export function useChatContext() {
     /** The room is entered: what was said in it can be asked for. */
     hasHistory: room.stage === 'inside',
     ...pick(room, 'getHistoryChatMessage', 'sendMessage', 'addChatMessage', 'unreadMessageCount'),
+    ...pick(room, 'say', 'sayAgain'),
     ...pick(scene, 'muteChat', 'unmuteChat', 'canChatting'),
     ...pick(useUIStore(), 'chatCollapse', 'toggleChatMinimize'),
   };
@@ -72,29 +74,29 @@ export function useHandsUpContext() {
   };
 }
 
-/** Both operations reject when the service refuses. */
+/** Both operations reject when the service refuses, and a toast says why. */
 export function useRecordingContext() {
-  const { params } = useAppStore();
+  const { params, uiStore } = useAppStore();
   const { isRecording, roomUuid } = useSceneStore();
+  const record = async (state: 0 | 1, url?: string) => {
+    await orExplain(uiStore, eduSDKApi.updateRecordingState({ roomUuid, state, url }));
+  };
   return {
     isRecording,
-    async startRecording() {
-      await eduSDKApi.updateRecordingState({ roomUuid, state: 1, url: params.config.recordUrl });
-    },
-    async stopRecording() {
-      await eduSDKApi.updateRecordingState({ roomUuid, state: 0 });
-    },
+    startRecording: () => record(1, params.config.recordUrl),
+    stopRecording: () => record(0),
   };
 }
 
 export function usePrivateChatContext() {
   const { roomUuid } = useRoomStore().roomInfo;
+  const uiStore = useUIStore();
   return {
     async onStartPrivateChat(userUuid: string) {
-      await eduSDKApi.startPrivateChat(roomUuid, userUuid);
+      await orExplain(uiStore, eduSDKApi.startPrivateChat(roomUuid, userUuid));
     },
     async onStopPrivateChat(userUuid: string) {
-      await eduSDKApi.stopPrivateChat(roomUuid, userUuid);
+      await orExplain(uiStore, eduSDKApi.stopPrivateChat(roomUuid, userUuid));
     },
     ...pick(useSmallClassStore(), 'hasPrivateConversation', 'inPrivateConversation'),
   };

@@ -1,12 +1,22 @@
 import { act, render, renderHook, screen } from '@testing-library/react';
 import { observer } from 'mobx-react-lite';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import * as stores from '..';
+import { ReplyCode, Role } from '../../wire/rest';
 import { Member } from '../testing/member';
-import { useChatContext, useRoomContext } from './class';
+import {
+  useChatContext,
+  useHandsUpContext,
+  usePrivateChatContext,
+  useRecordingContext,
+  useRoomContext,
+  useUserListContext,
+} from './class';
 import { CoreContext } from './core-context';
 import { useMediaContext } from './media';
-import { useVideoControlContext } from './tiles';
+import { useSmallClassVideoControlContext, useVideoControlContext } from './tiles';
+
+afterEach(() => vi.unstubAllGlobals());
 
 /** What the classes of an object define. A bound method is another function, kept on the object itself. */
 function methodsOf(object: object): unknown[] {
@@ -59,6 +69,46 @@ test('no hook hands out a method that has lost its store', () => {
   });
   expect(result.current.map(([name]) => name)).toContain('joinRoom');
   expect(result.current.filter(([, value]) => unbound.has(value)).map(([name]) => name)).toEqual([]);
+});
+
+/** Each asks the service for something at a click. */
+const REQUESTS: [name: string, click: () => () => Promise<unknown>][] = [
+  ['mute the chat', () => useChatContext().muteChat],
+  ['unmute the chat', () => useChatContext().unmuteChat],
+  ['raise a hand', () => bound(useHandsUpContext().studentHandsUp, 'tom1')],
+  ['lower it', () => useHandsUpContext().studentCancelHandsUp],
+  ['accept a hand', () => bound(useHandsUpContext().teacherAcceptHandsUp, 'amy2')],
+  ['refuse a hand', () => bound(useHandsUpContext().teacherRejectHandsUp, 'amy2')],
+  ['end a podium from the list', () => bound(useUserListContext().revokeCoVideo, 'amy2')],
+  ['end a podium from the tile', () => bound(useVideoControlContext().onOffPodiumClick, 'amy2')],
+  ['give a star', () => bound(useSmallClassVideoControlContext().onSendStar, 'amy2')],
+  ['remove somebody', () => bound(useRoomContext().kickOutOnce, 'amy2', 'math4')],
+  ['ban somebody', () => bound(useRoomContext().kickOutBan, 'amy2', 'math4')],
+  ['record', () => useRecordingContext().startRecording],
+  ['stop recording', () => useRecordingContext().stopRecording],
+  ['begin a private call', () => bound(usePrivateChatContext().onStartPrivateChat, 'amy2')],
+  ['end a private call', () => bound(usePrivateChatContext().onStopPrivateChat, 'amy2')],
+];
+
+function bound<A extends unknown[]>(action: (...args: A) => Promise<unknown>, ...args: A) {
+  return () => action(...args);
+}
+
+test.each(REQUESTS)('whoever asks to %s reads why it failed', async (_name, click) => {
+  const { store, told } = Member.offline('tom', { role: Role.teacher });
+  const { result } = renderHook(click, {
+    wrapper: ({ children }) => <CoreContext value={store}>{children}</CoreContext>,
+  });
+  const refusal = { code: ReplyCode.tooManyRequests, msg: 'no' };
+  const answers = [
+    () => Promise.resolve(Response.json(refusal)),
+    () => Promise.reject(new TypeError('no line')),
+  ];
+  for (const answer of answers) {
+    vi.stubGlobal('fetch', answer);
+    await result.current().catch(() => {});
+  }
+  expect(told).toEqual(['error.too_many_requests', 'error.no_answer_now']);
 });
 
 test('whoever chooses a camera that does not open is told', async () => {

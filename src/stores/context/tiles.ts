@@ -2,18 +2,21 @@ import { useMemo } from 'react';
 import { pick } from '../../base/pick';
 import type { AppStore } from '../root/app-store';
 import { switchDevice } from '../small-class/switch-device';
-import { fireMediaToast } from '../ui/error-toast';
+import { fireErrorToast, fireMediaToast } from '../ui/error-toast';
 import { useAppStore, useSceneStore, useSmallClassStore } from './core-context';
 
 /** The video tiles and what their buttons do. The board and the podium obey only whoever leads the class. */
 
 function tileActions(store: AppStore) {
   const { sceneStore, boardStore, roomStore, uiStore } = store;
-  /** A click on a button has nobody who would catch its failure. */
-  const orTell = (change: Promise<void>) => change.catch((error: unknown) => fireMediaToast(uiStore, error));
+  /** A click on a button has nobody who would catch its failure. Of somebody else's device only the service knows. */
+  const switching = (device: 'camera' | 'mic') => async (userUuid: string) => {
+    const tell = userUuid === store.userUuid ? fireMediaToast : fireErrorToast;
+    await switchDevice(sceneStore, device, userUuid).catch((error: unknown) => tell(uiStore, error));
+  };
   return {
-    onCameraClick: (userUuid: string) => orTell(switchDevice(sceneStore, 'camera', userUuid)),
-    onMicClick: (userUuid: string) => orTell(switchDevice(sceneStore, 'mic', userUuid)),
+    onCameraClick: switching('camera'),
+    onMicClick: switching('mic'),
     async onWhiteboardClick(userUuid: string) {
       if (sceneStore.isHost) await boardStore.switchPermission(userUuid);
     },

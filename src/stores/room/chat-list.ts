@@ -17,6 +17,10 @@ export interface ChatRecord {
   fromRoomName?: string;
   fromRoomUuid?: string;
   userName?: string;
+  /** Of an own message that the service hasn't confirmed. */
+  delivery?: 'sending' | 'failed';
+  /** Of an own message: when the service had it, by its own clock. */
+  arrivedAt?: number;
 }
 
 /** The same message as the chat panel shows it. */
@@ -28,6 +32,8 @@ export interface ChatMessageInfo {
   isOwn?: boolean;
   content: string;
   role?: string;
+  messageId?: string;
+  delivery?: ChatRecord['delivery'];
 }
 
 const asShown = (record: ChatRecord, index: number): ChatMessageInfo => ({
@@ -38,6 +44,8 @@ const asShown = (record: ChatRecord, index: number): ChatMessageInfo => ({
   isOwn: record.sender,
   content: record.text,
   role: record.role,
+  messageId: record.messageId,
+  delivery: record.delivery,
 });
 
 /** The list with a page of the history in its place. The page is in the order of sending, and may overlap it. */
@@ -49,9 +57,18 @@ function withPage(list: ChatRecord[], page: ChatRecord[]): ChatRecord[] {
   // The time of an own message may be that of the local clock.
   const isOlder = ({ sender, ts }: ChatRecord) => !sender && ts < oldest.ts;
   const place = list.some(isInPage) ? list.findIndex(isInPage) : list.findLastIndex(isOlder) + 1;
-  const known = new Map(list.map((record) => [record.messageId, record]));
+  const known = new Map(list.flatMap((record) => (record.delivery ? [] : [[record.messageId, record]])));
   const merged = page.map((record) => known.get(record.messageId) ?? record);
   return list.filter((record) => !isInPage(record)).toSpliced(place, 0, ...merged);
+}
+
+/**
+ * Where something said at that time stands. Own messages are shown before the others' words that the service had
+ * earlier have come; those still go above them.
+ */
+function placeOf(records: ChatRecord[], time: number): number {
+  const isLater = ({ delivery, arrivedAt = 0 }: ChatRecord) => delivery === 'sending' || arrivedAt > time;
+  return records.findLastIndex((record) => !isLater(record)) + 1;
 }
 
 /** What was said in the room, in the order of sending, and how much of it the user hasn't seen. */
@@ -65,6 +82,8 @@ export class ChatList {
       unreadCount: observable,
       shown: computed,
       add: action,
+      take: action,
+      settle: action,
       replace: action,
       takePage: action,
       countUnread: action,
@@ -83,6 +102,25 @@ export class ChatList {
 
   add(record: ChatRecord): void {
     this.records.push(record);
+  }
+
+  /** Somebody else wrote it. */
+  take(record: ChatRecord): void {
+    this.records.splice(placeOf(this.records, record.ts), 0, record);
+  }
+
+  /** What became of an own message: it has arrived, or failed, or is on its way again. */
+  settle(messageId: string, settled: ChatRecord): void {
+    const index = this.records.findIndex((record) => record.messageId === messageId);
+    // The list was cleared, or the history has brought the message already.
+    if (!this.records[index]?.delivery) return;
+    const others = this.records.slice().toSpliced(index, 1);
+    const places = {
+      sending: others.length,
+      failed: index,
+      arrived: placeOf(others, settled.arrivedAt ?? Infinity),
+    };
+    this.replace(others.toSpliced(places[settled.delivery ?? 'arrived'], 0, settled));
   }
 
   replace(records: ChatRecord[]): void {

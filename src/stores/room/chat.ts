@@ -1,7 +1,8 @@
 import { actionBound, makeObservable, observable } from 'mobx';
+import { v4 as uuid } from 'uuid';
 import { BizLogger } from '../../services/biz-logger';
-import { eduSDKApi } from '../../services/edu-sdk-api';
-import { EduLogger, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import { eduSDKApi, type SentChat } from '../../services/edu-sdk-api';
+import { EduLogger, EduRoleType, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
 import type { EduTextMessage } from '../../session-core/room/records';
 import type { AppStore } from '../root/app-store';
 import { ChatList, type ChatMessageInfo, type ChatRecord } from './chat-list';
@@ -33,12 +34,13 @@ const ROLE_NUMBERS = new Map<string | undefined, EduRoleTypeEnum>([
   ['invisible', EduRoleTypeEnum.invisible],
   ['assistant', EduRoleTypeEnum.assistant],
   ['teacher', EduRoleTypeEnum.teacher],
+  [EduRoleType.teacher, EduRoleTypeEnum.teacher],
 ]);
 
 const getRoleEnumValue = (role?: string): EduRoleTypeEnum =>
   ROLE_NUMBERS.get(role) ?? EduRoleTypeEnum.student;
 
-/** The room's chat. Own messages come into the list by the screens, which add what was sent. */
+/** The room's chat. */
 export abstract class ClassChat extends RoomValues {
   readonly chatList = new ChatList();
   /** None until it was heard for the first time: only changes are news. */
@@ -52,6 +54,8 @@ export abstract class ClassChat extends RoomValues {
       addChatMessage: actionBound,
       setMessageList: actionBound,
       sendMessage: actionBound,
+      say: actionBound,
+      sayAgain: actionBound,
       getHistoryChatMessage: actionBound,
       resetUnreadMessageCount: actionBound,
       incrementUnreadMessageCount: actionBound,
@@ -94,21 +98,28 @@ export abstract class ClassChat extends RoomValues {
     this.chatList.countUnread();
   }
 
-  /** Resolves with the record to add to the list; a failure shows a toast and rejects. */
+  /** Shows the text at once, as being sent. Resolves when it has arrived, or is marked as failed. */
+  async say(text: string): Promise<void> {
+    const role = String(this.roomInfo.userRole);
+    const record: ChatRecord = { ...this.ownRecord(text), role, messageId: uuid(), delivery: 'sending' };
+    this.addChatMessage(record);
+    await this.deliver(record);
+  }
+
+  /** For a message that failed. The service knows it by its id, should it have come through after all. */
+  async sayAgain(messageId: string): Promise<void> {
+    const failed = this.roomChatMessages.find((record) => record.messageId === messageId);
+    if (failed?.delivery !== 'failed') return;
+    const record: ChatRecord = { ...failed, ts: Date.now(), delivery: 'sending' };
+    this.chatList.settle(messageId, record);
+    await this.deliver(record);
+  }
+
+  /** For screens that keep a list of their own. A failure shows a toast and rejects. */
   async sendMessage(text: string): Promise<ChatRecord> {
-    const { roomUuid, userUuid, userName } = this.roomInfo;
-    const ts = Date.now();
-    try {
-      const sent = await eduSDKApi.sendChat({ roomUuid, userUuid, data: { message: text, type: 1 } });
-      const { message, messageId } = sent;
-      const sender = { id: userUuid, account: userName, sender: true, fromRoomName: userName };
-      return { ...sender, ts, text: message, messageId };
-    } catch (cause) {
-      const error = GenericErrorWrapper(cause);
-      this.appStore.uiStore.fireToast('toast.failed_to_send_chat');
-      BizLogger.warn(error);
-      throw error;
-    }
+    const record = this.ownRecord(text);
+    const { message, messageId } = await this.post({ message: text });
+    return { ...record, text: message, messageId };
   }
 
   /** Adds what the list lacks of a page; resolves with nothing after a failure, which shows a toast. */
@@ -130,7 +141,7 @@ export abstract class ClassChat extends RoomValues {
   /** Somebody else wrote. */
   takeChatMessage({ fromUser, message, messageId, timestamp }: EduTextMessage): void {
     EduLogger.info('room-chat-message', messageId);
-    this.addChatMessage({
+    this.chatList.take({
       id: fromUser.userUuid ?? '',
       ts: timestamp,
       text: message,
@@ -140,6 +151,34 @@ export abstract class ClassChat extends RoomValues {
       isOwn: false,
     });
     if (this.appStore.uiStore.chatCollapse) this.incrementUnreadMessageCount();
+  }
+
+  private ownRecord(text: string): ChatRecord {
+    const { userUuid: id, userName } = this.roomInfo;
+    return { id, ts: Date.now(), text, account: userName, sender: true, fromRoomName: userName };
+  }
+
+  private async deliver({ delivery: _sending, ...record }: ChatRecord): Promise<void> {
+    const { messageId = '', text } = record;
+    try {
+      const sent = await this.post({ message: text, messageId });
+      const arrived = { ...record, text: sent.message, messageId: sent.messageId, arrivedAt: sent.ts };
+      this.chatList.settle(messageId, arrived);
+    } catch {
+      this.chatList.settle(messageId, { ...record, delivery: 'failed' });
+    }
+  }
+
+  private async post(data: { message: string; messageId?: string }): Promise<SentChat> {
+    const { roomUuid, userUuid } = this.roomInfo;
+    try {
+      return await eduSDKApi.sendChat({ roomUuid, userUuid, data: { ...data, type: 1 } });
+    } catch (cause) {
+      const error = GenericErrorWrapper(cause);
+      this.appStore.uiStore.fireToast('toast.failed_to_send_chat');
+      BizLogger.warn(error);
+      throw error;
+    }
   }
 
   private fromHistory({ fromUser, message, sendTime, sequences, messageId }: HistoryEntry): ChatRecord {

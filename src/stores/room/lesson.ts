@@ -6,6 +6,7 @@ import { ClassState, QuitRoomReason } from '../../services/enums';
 import { EduLogger, EduRoleTypeEnum, EduRoomType, GenericErrorWrapper } from '../../session-core';
 import type { AppStore } from '../root/app-store';
 import type { AppPlugin } from '../ui/app-plugin';
+import { orExplain } from '../ui/error-toast';
 import { ClassChat } from './chat';
 import { ClassClock, type ClassroomSchedule, type LiveClassStatus } from './clock';
 
@@ -156,12 +157,12 @@ export abstract class Lesson extends ClassChat {
   }
 
   async kickOutOnce(userUuid: string, roomUuid: string): Promise<void> {
-    await eduSDKApi.kickOutOnce({ roomUuid, toUserUuid: userUuid });
+    await orExplain(this.appStore.uiStore, eduSDKApi.kickOutOnce({ roomUuid, toUserUuid: userUuid }));
   }
 
   /** The user can't come back for a while. */
   async kickOutBan(userUuid: string, roomUuid: string): Promise<void> {
-    await eduSDKApi.kickOutBan({ roomUuid, toUserUuid: userUuid });
+    await orExplain(this.appStore.uiStore, eduSDKApi.kickOutBan({ roomUuid, toUserUuid: userUuid }));
   }
 
   async endRoom(): Promise<void> {

@@ -3,10 +3,12 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { Running } from '../../../local-services/main';
 import { startServices } from '../../../local-services/testing/services';
 import { BizLogger } from '../../services/biz-logger';
+import { eduSDKApi } from '../../services/edu-sdk-api';
 import { EduLogger } from '../../session-core';
 import { MediaEncryptionMode } from '../../session-core/enums';
 import { Role } from '../../wire/rest';
 import { Member } from '../testing/member';
+import { ChatList } from './chat-list';
 
 const PATIENCE = { timeout: 15_000, interval: 10 };
 
@@ -40,9 +42,12 @@ test('a second login takes the class over: the first page ends with a word', asy
 
 test('whoever is thrown out learns why, also when the way out fails', async () => {
   const { room, store, told } = Member.offline('amy');
-  vi.spyOn(store, 'releaseRoom').mockRejectedValue(new Error('no line'));
+  vi.spyOn(room, 'leave').mockRejectedValue(new Error('no line'));
+  store.uiStore.addDialog(() => null);
   await room.followConnection({ newState: 'ABORTED', reason: 'REMOTE_LOGIN' });
   expect(told).toEqual(['toast.classroom_remote_join', 'kick-end']);
+  // No list or question of the class stays below the last dialog.
+  expect(store.uiStore.dialogQueue).toEqual([]);
 });
 
 test('a media service that fails to reset keeps nobody in the class', async () => {
@@ -63,6 +68,46 @@ test.each([0, 1] as const)('the history stands in the order of sending, asked wi
   await room.getHistoryChatMessage({ sort });
   expect(room.chatMessageList.map(({ content }) => content)).toEqual(['one', 'two', 'three']);
   await store.destroy();
+});
+
+const linesOf = ({ room }: Member) =>
+  room.chatMessageList.map(({ content, delivery }) => (delivery ? `${content} (${delivery})` : content));
+
+test('what somebody writes stands at once, and is heard once, however often it is sent again', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.inClass('amy');
+  await control('answer', { match: 'POST /cn/edu/', delay: 200 });
+  const saying = amy.act(() => amy.room.say('one'));
+  expect(linesOf(amy)).toEqual(['one (sending)']);
+  await saying;
+
+  await control('answer', { match: 'POST /cn/edu/', status: 502, body: 'Bad gateway' });
+  await amy.act(() => amy.room.say('two'));
+  expect(linesOf(amy)).toEqual(['one', 'two (failed)']);
+  expect(amy.told).toEqual(['toast.failed_to_send_chat']);
+  // The service had it all the same: only its answer was lost.
+  const { messageId = '' } = amy.room.chatMessageList[1]!;
+  const { roomUuid, userUuid } = amy.store.roomInfo;
+  await amy.act(() =>
+    eduSDKApi.sendChat({ roomUuid, userUuid, data: { message: 'two', type: 1, messageId } }),
+  );
+  await amy.act(() => amy.room.sayAgain(messageId));
+  await amy.act(() => amy.room.say('three'));
+  expect(linesOf(amy)).toEqual(['one', 'two', 'three']);
+  await vi.waitFor(() => expect(linesOf(tom)).toEqual(['one', 'two', 'three']), PATIENCE);
+  await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+});
+
+test('the chat stands in the order of the service, whichever message is known here first', () => {
+  const list = new ChatList();
+  const said = (text: string, ts: number) => ({ id: 'x', ts, text, messageId: text });
+  const own = { ...said('own', 7), sender: true };
+  list.add({ ...own, delivery: 'sending' });
+  list.take(said('earlier', 1000));
+  list.settle('own', { ...own, arrivedAt: 1002 });
+  list.take(said('just before', 1001));
+  list.take(said('later', 1003));
+  expect(list.shown.map(({ content }) => content)).toEqual(['earlier', 'just before', 'own', 'later']);
 });
 
 test('a student taken onto the podium while still joining is seen', async () => {

@@ -10,6 +10,7 @@ import {
 } from 'mobx';
 import { v4 as uuid } from 'uuid';
 import { pick } from '../../base/pick';
+import { plainName } from '../../base/plain-name';
 import { BizLogger } from '../../services/biz-logger';
 import type { BoardService } from '../../services/board-api';
 import { eduSDKApi } from '../../services/edu-sdk-api';
@@ -183,7 +184,8 @@ export class AppStore {
   setRoomInfo(info: RoomInfo): void {
     const place = pick(info, 'roomName', 'roomType', 'roomUuid');
     const user = pick(info, 'userName', 'userRole', 'userUuid', 'rtmUid', 'rtmToken');
-    this.roomInfo = { ...place, ...user };
+    // As the others see it.
+    this.roomInfo = { ...place, ...user, userName: plainName(info.userName) };
     this.updateRtmInfo(info);
   }
 
@@ -243,6 +245,8 @@ export class AppStore {
 
   /** Leaves the class, by whoever's wish. The stores can't join again afterwards. */
   async releaseRoom(): Promise<void> {
+    // An open list or question belongs to the class. The dialog that says why it is over comes after this.
+    this.uiStore.reset();
     try {
       await this.roomStore.leave();
       reportService.stopHB();

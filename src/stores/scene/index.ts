@@ -5,7 +5,7 @@ import { ClassState } from '../../services/enums';
 import { GenericErrorWrapper } from '../../session-core';
 import type { EduStream } from '../../session-core/room/records';
 import type { AppStore } from '../root/app-store';
-import { fireErrorToast } from '../ui/error-toast';
+import { orExplain } from '../ui/error-toast';
 import { SceneRtc } from './rtc';
 
 /** `cmd` and actions of the request to switch a device on. */
@@ -97,13 +97,11 @@ export class SceneStore extends SceneRtc {
   }
 
   async muteChat(): Promise<void> {
-    await eduSDKApi.muteChat({ roomUuid: this.roomUuid, muteChat: 1 });
-    runInAction(() => (this.canChatting = false));
+    await this.allowChat(false);
   }
 
   async unmuteChat(): Promise<void> {
-    await eduSDKApi.muteChat({ roomUuid: this.roomUuid, muteChat: 0 });
-    runInAction(() => (this.canChatting = true));
+    await this.allowChat(true);
   }
 
   async muteVideo(userUuid: string): Promise<void> {
@@ -146,11 +144,11 @@ export class SceneStore extends SceneRtc {
 
   /** Takes the student off the podium. Like the next, it resolves after a failure, which becomes a toast. */
   async revokeCoVideo(toUserUuid: string): Promise<void> {
-    await this.orExplain(eduSDKApi.revokeCoVideo({ roomUuid: this.roomUuid, toUserUuid }));
+    await this.attempt(eduSDKApi.revokeCoVideo({ roomUuid: this.roomUuid, toUserUuid }));
   }
 
   async revokeAllCoVideo(): Promise<void> {
-    await this.orExplain(eduSDKApi.revokeAllCoVideo({ roomUuid: this.roomUuid }));
+    await this.attempt(eduSDKApi.revokeAllCoVideo({ roomUuid: this.roomUuid }));
   }
 
   async closeStream(userUuid: string, isLocal: boolean): Promise<void> {
@@ -194,12 +192,14 @@ export class SceneStore extends SceneRtc {
     await Promise.all([request(), this.untilService(isSo)]);
   }
 
-  private async orExplain(request: Promise<unknown>): Promise<void> {
-    try {
-      await request;
-    } catch (error) {
-      fireErrorToast(this.appStore.uiStore, error);
-    }
+  private async allowChat(allowed: boolean): Promise<void> {
+    const request = eduSDKApi.muteChat({ roomUuid: this.roomUuid, muteChat: allowed ? 0 : 1 });
+    await orExplain(this.appStore.uiStore, request);
+    runInAction(() => (this.canChatting = allowed));
+  }
+
+  private async attempt(request: Promise<unknown>): Promise<void> {
+    await orExplain(this.appStore.uiStore, request).catch(() => {});
   }
 
   private async closeOwnStream(userUuid: string): Promise<void> {

@@ -1,14 +1,15 @@
 import { actionBound, makeObservable } from 'mobx';
 import { eduSDKApi } from '../../services/edu-sdk-api';
-import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import { EduRoleTypeEnum } from '../../session-core';
 import type { BoardStore } from '../board';
 import type { RoomStore } from '../room';
-import { fireErrorToast } from '../ui/error-toast';
+import { orExplain } from '../ui/error-toast';
 import { SmallClassRoster } from './roster';
 import { switchDevice } from './switch-device';
 
 /**
- * What teachers and students do in a class with a podium. The service's answer comes as a change of the room.
+ * What teachers and students do in a class with a podium. The service's answer comes as a change of the room; of a
+ * request that fails both the user and the caller learn why.
  * It is one class cut into files; each link extends the one above it.
  *
  *     HandsUp           hands-up-lists.ts  who raised a hand and who stands on the podium
@@ -31,35 +32,36 @@ export class SmallClassStore extends SmallClassRoster {
   }
 
   async studentHandsUp(toUserUuid: string): Promise<void> {
-    await this.orExplain('studentHandsUp err', eduSDKApi.startHandsUp(this.to(toUserUuid)));
+    await this.logged('studentHandsUp err', eduSDKApi.startHandsUp(this.to(toUserUuid)));
   }
 
   async studentCancelHandsUp(): Promise<void> {
-    await eduSDKApi.cancelHandsUp({ roomUuid: this.roomUuid });
+    await this.orExplain(eduSDKApi.cancelHandsUp({ roomUuid: this.roomUuid }));
   }
 
   async studentDismissHandsUp(toUserUuid: string): Promise<void> {
-    await eduSDKApi.dismissHandsUp(this.to(toUserUuid));
+    await this.orExplain(eduSDKApi.dismissHandsUp(this.to(toUserUuid)));
   }
 
   async teacherAcceptHandsUp(toUserUuid: string): Promise<void> {
-    await this.orExplain('teacherAcceptHandsUp err', eduSDKApi.acceptHandsUp(this.to(toUserUuid)));
+    await this.logged('teacherAcceptHandsUp err', eduSDKApi.acceptHandsUp(this.to(toUserUuid)));
   }
 
   async teacherRejectHandsUp(toUserUuid: string): Promise<void> {
-    await eduSDKApi.refuseHandsUp(this.to(toUserUuid));
+    await this.orExplain(eduSDKApi.refuseHandsUp(this.to(toUserUuid)));
   }
 
   /** A student can only take itself off the podium. */
   async revokeCoVideo(toUserUuid: string): Promise<void> {
     const isStudent = this.roomStore.roomInfo.userRole === EduRoleTypeEnum.student;
-    await eduSDKApi.revokeCoVideo(isStudent ? { roomUuid: this.roomUuid } : this.to(toUserUuid));
+    const user = isStudent ? { roomUuid: this.roomUuid } : this.to(toUserUuid);
+    await this.orExplain(eduSDKApi.revokeCoVideo(user));
   }
 
   /** One star. */
   async sendReward(userUuid: string): Promise<void> {
     const { roomUuid } = this;
-    await eduSDKApi.sendRewards({ roomUuid, rewards: [{ userUuid, changeReward: 1 }] });
+    await this.orExplain(eduSDKApi.sendRewards({ roomUuid, rewards: [{ userUuid, changeReward: 1 }] }));
   }
 
   async handleRosterClick(action: string, userUuid: string): Promise<void> {
@@ -82,14 +84,16 @@ export class SmallClassStore extends SmallClassRoster {
     return { roomUuid: this.roomUuid, toUserUuid };
   }
 
-  /** The user learns why, and the caller as well. */
-  private async orExplain(label: string, request: Promise<unknown>): Promise<void> {
+  private orExplain(request: Promise<unknown>): Promise<unknown> {
+    return orExplain(this.appStore.uiStore, request);
+  }
+
+  private async logged(label: string, request: Promise<unknown>): Promise<void> {
     try {
-      await request;
-    } catch (cause) {
-      fireErrorToast(this.appStore.uiStore, cause);
-      console.log(label, cause);
-      throw GenericErrorWrapper(cause);
+      await this.orExplain(request);
+    } catch (error) {
+      console.log(label, error);
+      throw error;
     }
   }
 }

@@ -12,13 +12,21 @@ interface Failure {
 /** Keys of roles, or "unknown". */
 type RoleKey = 'role.teacher' | 'role.assistant' | 'unknown';
 
-/** Every toast that a store fires, with its props. */
+/** Every toast that can be fired, with its props. The table of the screens has a row for each. */
 export interface ToastEvents {
   'error.class_end': Reason;
   'error.room_is_full': Reason;
   'error.apply_co_video_limit': Reason;
   'error.send_co_video_limit': Reason;
   'error.cannot_join': Reason;
+  'error.recording_unavailable': Reason;
+  'error.not_allowed': Reason;
+  'error.person_gone': Reason;
+  'error.too_many_requests': Reason;
+  'error.service_failed': Reason;
+  'error.disk_full': Reason;
+  /** Nobody said anything: the line is away, or the service. */
+  'error.no_answer_now': Reason;
   'error.unknown': Reason<Failure> & Failure;
 
   /** Without a reason a message wasn't sent, with one the history wasn't loaded. */
@@ -48,6 +56,13 @@ export interface ToastEvents {
   'co_video.received_student_hands_up': undefined;
   'co_video.received_student_cancel': undefined;
   'co_video.received_teacher_refused': undefined;
+  // No store fires these six: they are there for screens.
+  'co_video.received_teacher_accepted': undefined;
+  'co_video.received_message_timeout': undefined;
+  'co_video.remote_grant_board': undefined;
+  'co_video.remote_revoke_board': undefined;
+  'co_video.hands_up_requsted': undefined;
+  'co_video.hands_up_cancelled': undefined;
   'private_media_chat.chat_started': undefined;
   'private_media_chat.chat_ended': undefined;
 

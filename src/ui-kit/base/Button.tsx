@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { classNames } from '../class-names';
+import { useAnswer } from '../hooks/useAnswer';
 
 export interface ButtonProps extends Omit<ComponentProps<'button'>, 'type'> {
   type?: 'primary' | 'secondary' | 'ghost' | 'danger';
@@ -16,12 +17,14 @@ export function Button({
   action: _action,
   submits = false,
   className,
+  onClick,
   ...rest
 }: ButtonProps) {
   return (
     <button
       type={submits ? 'submit' : 'button'}
       {...rest}
+      {...useAnswer(onClick)}
       className={classNames('btn', `btn-${size}`, `btn-${type}`, className)}
     />
   );

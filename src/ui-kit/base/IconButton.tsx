@@ -1,5 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { classNames } from '../class-names';
+import { useAnswer } from '../hooks/useAnswer';
 import { Tooltip, type TooltipProps } from '../popover/Tooltip';
 
 export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'type' | 'children'> {
@@ -22,6 +23,7 @@ export function IconButton({
   placement = 'bottom',
   isActive,
   className,
+  onClick,
   ...rest
 }: IconButtonProps) {
   return (
@@ -31,6 +33,7 @@ export function IconButton({
         aria-label={label}
         aria-pressed={isActive}
         {...rest}
+        {...useAnswer(onClick)}
         className={classNames('icon-btn', isActive && 'active', className)}
       >
         {icon}

@@ -9,6 +9,7 @@ export function Chat({
   messages,
   canChatting,
   isHost,
+  isListener,
   chatText,
   showCloseIcon = false,
   unreadCount = 0,
@@ -17,13 +18,14 @@ export function Chat({
   onCanChattingChange,
   onText,
   onSend,
+  onSendAgain,
   onCollapse,
   onPullFresh,
   className,
   ...rest
 }: ChatProps) {
-  const state = { messages, canChatting, isHost, chatText, showCloseIcon };
-  const events = { onCanChattingChange, onText, onSend, onCollapse, onPullFresh };
+  const state = { messages, canChatting, isHost, isListener, chatText, showCloseIcon };
+  const events = { onCanChattingChange, onText, onSend, onSendAgain, onCollapse, onPullFresh };
   const stateOf = (isOpen: boolean) => ({ inert: !isOpen, 'data-state': isOpen ? 'open' : 'closed' });
   return (
     <>

@@ -1,10 +1,9 @@
 import { IconButton } from '../base/IconButton';
-import { Placeholder } from '../base/Placeholder';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
+import type { ChatMessage, ChatPanelProps } from './chat-props';
+import { ChatHistory } from './ChatHistory';
 import { ChatInput } from './ChatInput';
-import { ChatMessageItem } from './ChatMessageItem';
-import type { ChatPanelProps } from './chat-props';
 import { useHistoryScroll } from './useHistoryScroll';
 
 function ChatHeader({
@@ -36,12 +35,15 @@ function ChatHeader({
   );
 }
 
+const NOTHING: ChatMessage[] = [];
+
 export function ChatPanel(props: ChatPanelProps) {
-  const { messages = [], canChatting = false, isHost = false, chatText, onText, onSend, onPullFresh } = props;
-  const history = useHistoryScroll(messages, onPullFresh);
+  const { messages = NOTHING, canChatting = false, isHost = false, isListener = false, chatText } = props;
+  const { onText, onSend, onSendAgain, onPullFresh } = props;
+  const scroll = useHistoryScroll(messages, onPullFresh);
   const send = async () => {
     await onSend?.();
-    history.followEnd();
+    scroll.followEnd();
   };
   return (
     <>
@@ -52,20 +54,8 @@ export function ChatPanel(props: ChatPanelProps) {
           {transI18n('placeholder.enable_chat_muted')}
         </div>
       )}
-      <div
-        ref={history.ref}
-        className="chat-history"
-        role="log"
-        aria-label={transI18n('message')}
-        tabIndex={0}
-        onScroll={history.onScroll}
-      >
-        {messages.map((message) => (
-          <ChatMessageItem key={message.id} {...message} />
-        ))}
-        {!messages.length && <Placeholder placeholderDesc={transI18n('placeholder.empty_chat')} />}
-      </div>
-      <ChatInput {...{ chatText, onText, send }} disabled={!isHost && !canChatting} />
+      <ChatHistory {...{ messages, onSendAgain }} scroll={scroll} />
+      {!isListener && <ChatInput {...{ chatText, onText, send }} disabled={!isHost && !canChatting} />}
     </>
   );
 }

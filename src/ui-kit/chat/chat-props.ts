@@ -11,6 +11,10 @@ export interface ChatMessage {
   content: string;
   /** Number of the sender's role as text. */
   role?: string;
+  /** Names it when it is to be sent again. */
+  messageId?: string;
+  /** Of an own message that hasn't arrived. */
+  delivery?: 'sending' | 'failed';
 }
 
 export interface ChatPanelProps {
@@ -20,6 +24,8 @@ export interface ChatPanelProps {
   canChatting?: boolean;
   /** The viewer manages the class. */
   isHost?: boolean;
+  /** The viewer reads and can't write. */
+  isListener?: boolean;
   chatText?: string;
   /** In full screen the panel floats and can be made small. */
   showCloseIcon?: boolean;
@@ -27,6 +33,7 @@ export interface ChatPanelProps {
   onCanChattingChange?: (canChatting: boolean) => unknown;
   onText?: (text: string) => unknown;
   onSend?: () => unknown;
+  onSendAgain?: (messageId: string) => unknown;
   onCollapse?: () => unknown;
   /** The history was scrolled to its top: older messages are wanted. */
   onPullFresh?: () => unknown;

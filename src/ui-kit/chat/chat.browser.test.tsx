@@ -23,6 +23,11 @@ const room = (props: ChatProps, height = 360) => (
   </ClassroomRoot>
 );
 
+interface Change {
+  height?: number;
+  canChatting?: boolean;
+}
+
 /** Distance from the top of the history. */
 const placeOf = (text: string) => {
   const top = page.getByRole('log').element().getBoundingClientRect().top;
@@ -75,16 +80,70 @@ it('keeps the newest message above the field, which grows while something is wri
   await expect.poll(() => history.scrollTop + history.clientHeight).toBeGreaterThan(history.scrollHeight - 1);
 });
 
-it('still follows the end after a larger window has shown the whole history', async () => {
+/**
+ * Late in a frame, as where one part of the page takes its size after another: the browser then tells of its own
+ * scroll before it tells of the new size.
+ */
+const whenMeasured = (element: Element, change: () => void) =>
+  new Promise<void>((resolve) => {
+    new ResizeObserver((_, observer) => {
+      observer.disconnect();
+      change();
+      resolve();
+    }).observe(element);
+  });
+
+it.each<[string, Change[]]>([
+  ['a larger window that shows all of it', [{ height: 900 }]],
+  ['several sizes in a row', [{ height: 200 }, { height: 500 }, { height: 300 }, { height: 200 }]],
+  ['the notice of muted students, and its end', [{ canChatting: false }, { canChatting: true }]],
+])('still follows the end after %s', async (_, changes) => {
   const pull = vi.fn<() => void>();
-  const { rerender } = render(room({ messages: messages(1, 10), onPullFresh: pull }));
+  const said = messages(1, 13);
+  const before = said.slice(0, -1);
+  const show = (list: typeof said, { height, canChatting }: Change = {}) =>
+    room({ messages: list, onPullFresh: pull, canChatting: canChatting ?? true }, height);
+  const { rerender } = render(show(before));
   const history = page.getByRole('log').element();
-  rerender(room({ messages: messages(1, 10), onPullFresh: pull }, 900));
-  await expect.poll(() => history.scrollTop).toBe(0);
-  await new Promise(requestAnimationFrame);
-  rerender(room({ messages: messages(1, 11), onPullFresh: pull }));
+  for (const change of changes)
+    await whenMeasured(history, () => {
+      rerender(show(before, change));
+    });
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  rerender(show(said, changes.at(-1)));
   await expect.poll(() => history.scrollTop + history.clientHeight).toBeGreaterThan(history.scrollHeight - 1);
   expect(pull).not.toHaveBeenCalled();
+});
+
+it('tells who reads further up that something new came below, and leads there', async () => {
+  const { rerender } = render(room({ messages: messages(1, 20) }));
+  const history = page.getByRole('log').element();
+  await userEvent.wheel(history, { delta: { y: -200 } });
+  await expect
+    .poll(() => history.scrollHeight - history.clientHeight - history.scrollTop)
+    .toBeGreaterThan(100);
+  const news = page.getByRole('button', { name: 'New messages' });
+  expect(news.query()).toBeNull();
+  rerender(room({ messages: messages(1, 21) }));
+  await userEvent.click(news);
+  expect(history.scrollTop + history.clientHeight).toBeGreaterThan(history.scrollHeight - 1);
+  expect(news.query()).toBeNull();
+});
+
+it('marks who leads the class, whatever others call themselves', () => {
+  const from = (id: number, username: string, role: string) => ({ ...message(id), username, role });
+  const { container } = render(
+    room({ messages: [from(1, 'Ms Miller', '1'), from(2, 'Ann', '3'), from(3, 'Ann (Assistant)', '2')] }),
+  );
+  const marks = [...container.querySelectorAll('.chat-sender')].map(
+    (sender) => sender.querySelector('.role-mark')?.textContent,
+  );
+  expect(marks).toEqual(['Teacher', 'Assistant', undefined]);
+});
+
+it('gives a message of any length a part of the history', () => {
+  render(room({ messages: [{ ...message(1), content: 'a\n'.repeat(20_000) }] }, 700));
+  expect(page.getByRole('log').element().scrollHeight).toBeLessThan(600);
 });
 
 it('sends with the enter key alone, and never with the one that ends a word of an input method', async () => {

@@ -1,16 +1,8 @@
-import {
-  cloneElement,
-  type ComponentProps,
-  type ReactElement,
-  type ReactNode,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { cloneElement, type ComponentProps, type ReactElement, type ReactNode, useId } from 'react';
 import type { ButtonProps } from '../base/Button';
 import { IconButton } from '../base/IconButton';
 import { classNames } from '../class-names';
+import { useScrollStop } from '../hooks/useScrollStop';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
 
@@ -37,20 +29,11 @@ async function run(handler: Handler) {
   }
 }
 
-/** Where it scrolls, the keyboard must reach it. */
-function ModalContent({ children }: { children: ReactNode }) {
-  const box = useRef<HTMLDivElement>(null);
-  const [scrolls, setScrolls] = useState(false);
-  useLayoutEffect(() => {
-    const { scrollHeight = 0, clientHeight = 0 } = box.current ?? {};
-    setScrolls(scrollHeight > clientHeight);
-  }, [children]);
-  return (
-    <div ref={box} className="modal-content" tabIndex={scrolls ? 0 : undefined}>
-      {children}
-    </div>
-  );
-}
+const ModalContent = ({ children }: { children: ReactNode }) => (
+  <div {...useScrollStop<HTMLDivElement>(children)} className="modal-content">
+    {children}
+  </div>
+);
 
 /** The frame of a dialog. `ModalMask` puts it over the page. */
 export function Modal({
@@ -99,7 +82,7 @@ export function Modal({
         <div className="modal-footer">
           {footer.map((button, index) => {
             const { action } = button.props;
-            return cloneElement(button, { key: index, onClick: () => action && void run(handlers[action]) });
+            return cloneElement(button, { key: index, onClick: () => action && run(handlers[action]) });
           })}
         </div>
       )}

@@ -5,13 +5,15 @@ import { Icon } from '../icon/Icon';
 import { ClassroomRoot } from '../root';
 import { OrvanaCSSBasement } from '../styles/OrvanaCSSBasement';
 
-/** Milliseconds that a toast stays: long enough to read a line of text. */
+/** Milliseconds that a toast stays at least: long enough to read a line of text. */
 const LIFETIME = 2500;
 
 type ToastType = 'success' | 'error' | 'warning';
 
 export interface ToastProps extends ComponentProps<'div'> {
   type?: ToastType;
+  /** Milliseconds, for a text that takes longer to read than usual. */
+  lifetime?: number;
   /** Called when its time is up. */
   closeToast?: () => void;
   /** The time stands still while the pointer is over it. */
@@ -20,6 +22,7 @@ export interface ToastProps extends ComponentProps<'div'> {
 
 export function Toast({
   type = 'success',
+  lifetime = 0,
   closeToast,
   canStop = false,
   className,
@@ -30,9 +33,9 @@ export function Toast({
   const close = useRef(closeToast);
   useEffect(() => {
     if (isHeld) return;
-    const timer = setTimeout(() => close.current?.(), LIFETIME);
+    const timer = setTimeout(() => close.current?.(), Math.max(lifetime, LIFETIME));
     return () => clearTimeout(timer);
-  }, [isHeld]);
+  }, [isHeld, lifetime]);
   return (
     <div
       role={type === 'error' ? 'alert' : 'status'}

@@ -1,5 +1,6 @@
-import { render, renderHook } from '@testing-library/react';
+import { act, fireEvent, render, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Button } from '../base/Button';
 import { type PlayableTrack, useMediaTrackPlayer } from './useMediaTrackPlayer';
 import { useTimeout } from './useTimeout';
 import { useWatch } from './useWatch';
@@ -30,6 +31,19 @@ it('calls back once, and not for a component that has gone', () => {
   stays.rerender();
   vi.advanceTimersByTime(1500);
   expect(late).toHaveBeenCalledTimes(1);
+});
+
+it('takes no second click while the first one waits for its answer, and the next one after it', async () => {
+  let answer = (): void => {};
+  const click = vi.fn<() => Promise<void>>(() => new Promise((resolve) => (answer = resolve)));
+  const { getByRole } = render(<Button onClick={click}>Raise</Button>);
+  const button = getByRole('button');
+  fireEvent.click(button);
+  fireEvent.click(button);
+  expect([click.mock.calls.length, button.getAttribute('aria-busy')]).toEqual([1, 'true']);
+  await act(async () => answer());
+  fireEvent.click(button);
+  expect(click).toHaveBeenCalledTimes(2);
 });
 
 function View({ track, preview }: { track?: PlayableTrack; preview?: boolean }) {

@@ -10,6 +10,8 @@ export const en = {
   },
   kick: {
     kick_out_student: 'Kick Out',
+    who: 'Remove {name} from the class?',
+    ban_lasts: "{name} won't be able to come back for 10 minutes.",
   },
   radio: {
     kicked_once: 'Kick out room this time',
@@ -76,6 +78,12 @@ export const en = {
     status: 'Status',
     CPU: 'CPU',
   },
+  chat: {
+    new_messages: 'New messages',
+    sending: 'Sending…',
+    not_sent: 'Not sent.',
+    send_again: 'Send again',
+  },
   placeholder: {
     empty_chat: 'Empty Message',
     enable_chat_muted: 'Student Chat Muted',
@@ -98,6 +106,13 @@ export const en = {
     class_end: 'The classroom is end.',
     unknown: 'Unknown error occured. Code: {errCode} Details: {message}',
     room_is_full: 'The room is full',
+    recording_unavailable: 'Recording is not available here.',
+    not_allowed: "You can't do that at the moment.",
+    person_gone: 'This person is no longer there.',
+    too_many_requests: 'That was too much at once. Wait a moment, then try again.',
+    service_failed: 'Something went wrong on the server. Try again in a moment.',
+    disk_full: "The server's disk is full. Please tell whoever looks after the server.",
+    no_answer_now: 'The server does not answer. Check your internet connection, then try again.',
     interrupted: 'Class Interrupted',
     room_lost:
       'The server no longer has you in this classroom. It may have been restarted. Please enter again.',
@@ -173,6 +188,7 @@ export const en = {
     failed_to_enable_screen_sharing_permission_denied:
       'Open screen capture failed！Please grant permission for screen capture!',
     failed_to_send_chat: 'Failed to send chat',
+    failed_to_load_chat: 'Earlier messages could not be loaded',
     failed_to_translate_chat: 'Failed to translate chat',
     failed_to_send_reward: 'Failed to send reward',
     failed_to_join_rtc_please_refresh_and_try_again: 'Failed to join rtc, please refresh and try again',
@@ -188,8 +204,12 @@ export const en = {
     the_teacher_authorized_your_whiteboard: 'The teacher authorized your whiteboard',
     the_teacher_cancelled_your_whiteboard_permission: 'The teacher cancelled your whiteboard permission',
     publish_business_flow_successfully: 'Publish business flow successfully',
-    media_method_call_failed: 'Media method call failed',
-    device_permission_missing: "The browser's permission to use the camera or microphone is missing",
+    media_method_call_failed:
+      'The camera or microphone did not start. Check that it is connected and that no other program uses it.',
+    switch_camera_failed:
+      'This device did not start. Check that it is connected and that no other program uses it.',
+    device_permission_missing:
+      "The browser's permission to use the camera or microphone is missing. Allow it in the address bar.",
     successfully_left_the_business_channel: 'Successfully left the business channel',
     course_started_successfully: 'Course start successfully',
     setting_start_failed: 'Setting start failed',
@@ -280,7 +300,8 @@ export const en = {
       busy: 'Too many files are waiting to be converted. Try again in a few minutes.',
       interrupted: 'The conversion was interrupted. Try again.',
       class_gone: 'The server no longer knows this class. Reload the page, then upload the file again.',
-      disk_full: "The server's disk is full.",
+      disk_full: "The server's disk is full. Delete files that you no longer need.",
+      service: 'Something went wrong on the server. Try again in a moment.',
       unconvertible: "The file couldn't be converted.",
       connection: 'The connection was lost. Check your network and try again.',
     },

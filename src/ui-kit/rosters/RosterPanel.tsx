@@ -1,6 +1,7 @@
 import { type ReactNode, useId } from 'react';
 import { DraggablePanel } from '../base/DraggablePanel';
 import { IconButton } from '../base/IconButton';
+import { RoleMark } from '../base/RoleMark';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
@@ -53,8 +54,7 @@ export function RosterPanel({
       </div>
       <div className="roster-header">
         <span className="roster-teacher" title={teacherName}>
-          {transI18n('roster.teacher_name')}
-          {teacherName}
+          <RoleMark role="teacher" /> <bdi>{teacherName}</bdi>
         </span>
         {headerEnd}
       </div>

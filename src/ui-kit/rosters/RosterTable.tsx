@@ -1,4 +1,6 @@
+import type { ComponentProps } from 'react';
 import { Col, Row, Table, TableHeader } from '../base/table';
+import { useAnswer } from '../hooks/useAnswer';
 import { transI18n } from '../i18n/translator';
 import { isOperable } from './is-operable';
 import type { RosterColumn, RosterProps, RosterRow } from './roster-props';
@@ -11,7 +13,14 @@ type RosterTableProps = Pick<RosterProps, 'role' | 'localUserUuid' | 'onClick'> 
   userType?: string;
 };
 
+/** The last click counts, however long a device takes. */
+const DEVICES: RosterColumn['action'][] = ['camera', 'mic'];
+
 type CellProps = Omit<RosterTableProps, 'rows' | 'columns'> & { row: RosterRow; column: RosterColumn };
+
+const CellButton = ({ onClick, ...rest }: ComponentProps<'button'>) => (
+  <button type="button" {...rest} {...useAnswer(onClick)} className="icon-btn" />
+);
 
 function Cell({ row, column, userType, onClick, ...viewer }: CellProps) {
   const { key, name, action, render } = column;
@@ -23,18 +32,17 @@ function Cell({ row, column, userType, onClick, ...viewer }: CellProps) {
     <span title={String(value)}>{value}</span>
   );
   if (!action) return content;
+  const answer = () => onClick?.(action, row.uid);
   return (
-    <button
-      type="button"
-      className="icon-btn"
+    <CellButton
       title={transI18n(name)}
       aria-label={transI18n(name)}
       aria-pressed={key === 'kickOut' ? undefined : Boolean(value)}
       disabled={!operable}
-      onClick={() => onClick?.(action, row.uid)}
+      onClick={DEVICES.includes(action) ? () => void answer() : answer}
     >
       {content}
-    </button>
+    </CellButton>
   );
 }
 

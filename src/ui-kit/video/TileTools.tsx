@@ -18,19 +18,20 @@ interface TileTool {
 const logAllPodiums = () => console.log('on clear podiums');
 export const logPrivateChat = (uid: unknown) => console.log('onPrivateChat', uid);
 
+/** The tile shows what is being done to a device, and the last click counts: these wait for nothing. */
 function deviceTools({ uid = '', micEnabled, cameraEnabled, ...events }: TileToolsProps): TileTool[] {
   return [
     {
       icon: micEnabled ? 'microphone-on-outline' : 'microphone-off-outline',
       label: micEnabled ? 'Close Microphone' : 'Open Microphone',
       isOff: !micEnabled,
-      report: () => events.onMicClick?.(uid),
+      report: () => void events.onMicClick?.(uid),
     },
     {
       icon: cameraEnabled ? 'camera' : 'camera-off',
       label: cameraEnabled ? 'Close Camera' : 'Open Camera',
       isOff: !cameraEnabled,
-      report: () => events.onCameraClick?.(uid),
+      report: () => void events.onCameraClick?.(uid),
     },
   ];
 }

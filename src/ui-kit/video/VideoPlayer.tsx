@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { RoleMark } from '../base/RoleMark';
 import { classNames } from '../class-names';
 import { RewardPlayer } from '../feedback/RewardPlayer';
 import { Icon } from '../icon/Icon';
@@ -24,11 +25,12 @@ function Rewards({ user, stars }: { user: string; stars: number }) {
 
 interface UserLabelProps {
   username?: string;
+  isTeacher: boolean;
   micEnabled: boolean;
   micVolume: number;
 }
 
-function UserLabel({ username, micEnabled, micVolume }: UserLabelProps) {
+function UserLabel({ username, isTeacher, micEnabled, micVolume }: UserLabelProps) {
   return (
     <div className="video-label video-user" title={username}>
       {micEnabled && <VolumeIndicator volume={micVolume} />}
@@ -37,7 +39,8 @@ function UserLabel({ username, micEnabled, micVolume }: UserLabelProps) {
         size={14}
         color={micEnabled ? 'var(--accent)' : 'var(--danger)'}
       />
-      <span className="video-username">{username}</span>
+      <bdi className="video-username">{username}</bdi>
+      {isTeacher && <RoleMark role="teacher" />}
     </div>
   );
 }
@@ -106,7 +109,10 @@ export const VideoPlayer = memo(function VideoPlayer({
           </div>
         )}
         <div className="video-foot">
-          <UserLabel {...{ username, micEnabled, micVolume }} />
+          <UserLabel
+            {...{ username, micEnabled, micVolume }}
+            isTeacher={userType === 'teacher' && uid !== ''}
+          />
           {whiteboardGranted && userType === 'student' && (
             <span className="video-label video-granted">
               <Icon type="authorized-operate" />

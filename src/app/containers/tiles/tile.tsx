@@ -6,9 +6,9 @@ import { RendererView } from '../RendererView';
 type UserAction = (userUuid: string) => Promise<void>;
 
 /** The same handler whenever an action is asked for again: a tile that gets a new one is drawn anew. */
-const handlers = new WeakMap<UserAction, (user?: TileUser) => void>();
+const handlers = new WeakMap<UserAction, (user?: TileUser) => unknown>();
 
-export function onTile(action: UserAction): (user?: TileUser) => void {
+export function onTile(action: UserAction): (user?: TileUser) => unknown {
   const handler = handlers.get(action) ?? ((user: TileUser = '') => logFailure(action(String(user))));
   handlers.set(action, handler);
   return handler;

@@ -17,6 +17,7 @@ const KNOWN: [reason: RegExp, key: string][] = [
   [/permission to upload is wrong|part of the file has arrived/, 'connection'],
   [/No such room/, 'class_gone'],
   [/disk .*is full/, 'disk_full'],
+  [/The service failed/, 'service'],
   [/couldn't be converted|conversion failed/, 'unconvertible'],
   [/connection was lost|not connected|failed to fetch|load failed|networkerror|timed out/i, 'connection'],
 ];

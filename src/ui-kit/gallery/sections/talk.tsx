@@ -65,6 +65,15 @@ export default function Talks() {
       <Item title="Chat of a host">
         <Talk messages={MESSAGES} isHost />
       </Item>
+      <Item title="Messages on their way, a long one">
+        <Talk
+          messages={[
+            { ...message(1, 'Kofi Mensah', 'all of it\n'.repeat(20)), role: '2' },
+            { ...message(2, 'Ada Whitfield', 'Is it 12?', true, '3'), delivery: 'failed' },
+            { ...message(3, 'Ada Whitfield', 'Or 13?', true, '3'), delivery: 'sending' },
+          ]}
+        />
+      </Item>
       <Item title="Empty">
         <Talk isHost />
       </Item>
