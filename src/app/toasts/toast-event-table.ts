@@ -25,6 +25,10 @@ const FAILURES = [
   'error.cannot_join',
   'co_video.received_message_timeout',
   'toast.device_permission_missing',
+  'toast.camera_missing',
+  'toast.camera_busy',
+  'toast.microphone_missing',
+  'toast.microphone_busy',
 ] as const;
 
 const NEWS = [
@@ -69,6 +73,8 @@ const withDuration = ({ reason }: { reason: number }): Values => ({
   reason: formatDuration(reason, DurationFormat.Message),
 });
 
+const withName = ({ reason }: { reason: string }): Values => ({ reason });
+
 const FILLED: { [K in keyof ToastEvents]?: ToastRow<ToastEvents[K]> } = {
   'error.unknown': {
     type: 'error',
@@ -78,6 +84,9 @@ const FILLED: { [K in keyof ToastEvents]?: ToastRow<ToastEvents[K]> } = {
   'toast.time_interval_between_end': { type: 'success', values: withDuration },
   'toast.time_interval_between_close': { type: 'success', values: withDuration },
   'toast.class_is_end': { type: 'error', values: withDuration },
+  'toast.student_camera_missing': { type: 'error', values: withName },
+  'toast.student_microphone_missing': { type: 'error', values: withName },
+  'co_video.student_left_stage': { type: 'success', values: withName },
 };
 
 /** What each event of the stores shows: the text whose key is its name. Others show nothing. */
