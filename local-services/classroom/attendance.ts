@@ -1,6 +1,6 @@
 import { ReplyCode, Role, RoomType, sceneRole, type SceneRole } from '../../src/wire/rest';
 import { RoomCommand, type UserRecord } from '../../src/wire/room';
-import { isPodiumFull } from './hands-up';
+import { isPodiumFull, leaveHandsUp } from './hands-up';
 import { liveStreams, userRecord, type Member } from './member';
 import type { Room } from './room';
 import { endStream, startMainStream } from './streams';
@@ -105,8 +105,8 @@ export function comeBack(room: Room, member: Member): void {
 }
 
 /** The record goes out without streams: with one in it, the user's own client would run its camera anew. */
-export function reportDevice(room: Room, member: Member, camera: unknown): void {
-  member.properties = { ...member.properties, camera };
+export function reportDevices(room: Room, member: Member, devices: Record<string, unknown>): void {
+  member.properties = { ...member.properties, ...devices };
   member.updateTime = room.now();
   announceUsers(room, [{ ...userRecord(member, room.type), muteChat: member.muteChat }], [], member);
 }
@@ -120,14 +120,6 @@ function appear(room: Room, member: Member): void {
     streams: liveStreams(member),
   };
   announceUsers(room, [record], [], member);
-}
-
-function leaveHandsUp(room: Room, member: Member, by: Member): void {
-  const { userUuid } = member;
-  if (!room.podium.includes(userUuid) && !room.raisedHands.includes(userUuid)) return;
-  room.podium = room.podium.filter((uuid) => uuid !== userUuid);
-  room.raisedHands = room.raisedHands.filter((uuid) => uuid !== userUuid);
-  room.announceProperties(['processes'], by);
 }
 
 /** Observers are there for themselves only: nobody hears of them. */

@@ -18,11 +18,13 @@ export function describeRoom(room: Room, by: { user: string; role: Role }, given
   const speaksForRoom = isStaff(room.members.get(by.user) ?? by) && isStaff(by);
   if (room.isStaffed && !speaksForRoom) return;
   const takesOver = speaksForRoom && !room.isStaffed;
-  const { type } = room;
+  const { type, schedule } = room;
   if (takesOver) room.handToStaff();
   // A host's own code may enter a teacher without a check-in.
   const maySchedule = speaksForRoom || ![...room.members.values()].some(isStaff);
   room.describe(given.type, given.name, maySchedule ? given.schedule : {});
+  // Who came earlier has the times of his own check-in.
+  if (room.schedule !== schedule && room.members.size) room.announceProperties(['classSchedule'], null);
   if (!takesOver) return;
   if (type === RoomType.oneToOne && room.type !== type) endStudentsStreams(room);
   if (room.type !== type && room.students.size) room.announceProperties(['students'], null);

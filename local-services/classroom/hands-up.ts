@@ -13,7 +13,8 @@ const causeOf = (actionType: HandsUpStep, change: Record<string, unknown>): Caus
   data: { processUuid: 'handsUp', actionType, ...change },
 });
 
-const entry = (member: Member) => [{ userUuid: member.userUuid }];
+/** With the name: who has gone is on no list any more. */
+const entry = ({ userUuid, userName }: Member) => [{ userUuid, userName }];
 
 export const isPodiumFull = (room: Room): boolean => room.podium.length >= room.rules.podiumLimit;
 
@@ -60,4 +61,17 @@ export function leavePodium(room: Room, students: Member[], by: Member): void {
   });
   room.announceProperties(['processes'], by, cause);
   announceEnded(room, ended, by, cause);
+}
+
+/** Somebody has gone, or loads his page anew. His streams have ended by then. */
+export function leaveHandsUp(room: Room, student: Member, by: Member): void {
+  const { userUuid } = student;
+  const [stood, asked] = [room.podium.includes(userUuid), room.raisedHands.includes(userUuid)];
+  if (!stood && !asked) return;
+  room.podium = room.podium.filter((uuid) => uuid !== userUuid);
+  room.raisedHands = room.raisedHands.filter((uuid) => uuid !== userUuid);
+  const cause = stood
+    ? causeOf(HandsUpStep.steppedDown, { removeAccepted: entry(student) })
+    : causeOf(HandsUpStep.lowered, { removeProgress: entry(student) });
+  room.announceProperties(['processes'], by, by === student ? cause : {});
 }

@@ -224,6 +224,7 @@ export class Room {
       reward: { room: this.rewardTotal, config: { roomLimit: 100 } },
       extApps: Object.fromEntries(this.extensionApps),
       streamGroups: Object.fromEntries(this.privateSpeeches),
+      classSchedule: { ...this.schedule, closeDelay: this.rules.closeDelaySeconds },
     };
   }
 

@@ -1,5 +1,5 @@
 import { ClassPhase, ReplyCode } from '../../src/wire/rest';
-import { reportDevice } from '../classroom/attendance';
+import { reportDevices } from '../classroom/attendance';
 import type { Classrooms } from '../classroom/classrooms';
 import {
   changeExtensionApp,
@@ -51,10 +51,14 @@ export const educationRoutes = (host: Host, classrooms: Classrooms, rights: Righ
 
   router.on('PUT', `${EDU_ROOM}/users/:user/device`, (call) => {
     const { room, target } = rights.overUser(call);
-    const { camera } = call.body;
-    if (typeof camera !== 'boolean' && typeof camera !== 'number')
-      throw new Refusal(ReplyCode.malformed, '"camera" must be a number or a boolean');
-    reportDevice(room, target, camera);
+    const given = Object.entries(call.body).filter(
+      ([device]) => device === 'camera' || device === 'microphone',
+    );
+    const isSwitch = ([, state]: (typeof given)[0]) =>
+      typeof state === 'boolean' || typeof state === 'number';
+    if (!given.length || !given.every(isSwitch))
+      throw new Refusal(ReplyCode.malformed, '"camera" and "microphone" are numbers or booleans');
+    reportDevices(room, target, Object.fromEntries(given));
   });
 
   router.on('POST', `${EDU_ROOM}/users/:user/exit`, (call) => {

@@ -2,6 +2,8 @@ import type { PeerDelay, TrafficStats } from '../../src/wire/rtc';
 import type { Channel } from './channel';
 import type { Seat } from './seat';
 
+const DOWN = 6;
+
 /** 1 best to 5 worst, from lost packets (0 to 1) and the time there and back in ms. */
 function quality(loss: number, roundTrip: number): number {
   const score = 1.4 * loss + (0.3 * roundTrip) / 1500;
@@ -16,6 +18,11 @@ function measure(seat: Seat): void {
   const received = [...seat.subscriptions.values()].map((subscription) => subscription.loss);
   seat.quality.up = high?.isUp ? quality(high.takeLoss(), roundTrip) : 0;
   seat.quality.down = received.length ? quality(Math.max(...received), roundTrip) : 0;
+}
+
+/** A page that has fallen silent can't tell how bad its line is. */
+function uplinkOf({ announced, publications: { high }, quality }: Seat): number {
+  return announced && (!high || high.isSilent) ? DOWN : quality.up;
 }
 
 /** Everybody else has an entry, also who sends nothing: pages count people with it. */
@@ -34,7 +41,7 @@ export function trafficStats(channel: Channel, seat: Seat): TrafficStats {
         B_ad: peer.announced?.audio ? delay : 0,
         B_vd: peer.announced?.video ? delay : 0,
         B_ed: delay,
-        B_punq: peer.quality.up,
+        B_punq: uplinkOf(peer),
         B_pdnq: peer.quality.down,
         B_ppad: since(peer.since.audio),
         B_ppvd: since(peer.since.video),

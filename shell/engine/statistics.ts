@@ -73,6 +73,7 @@ export class Statistics {
         audioLossRate: perCent(audio.packetLossRate),
         networkTransportDelay: audio.transportDelay,
       });
+    const qualities = this.client.getRemoteNetworkQuality();
     for (const [uid, video] of Object.entries(this.client.getRemoteVideoStats()))
       this.tell('remoteVideoStats', {
         uid: Number(uid),
@@ -82,6 +83,7 @@ export class Statistics {
         decoderOutputFrameRate: video.decodeFrameRate ?? 0,
         packetLossRate: perCent(video.packetLossRate),
         delay: video.receiveDelay,
+        uplinkNetworkQuality: qualities[uid]?.uplinkNetworkQuality,
       });
   }
 }

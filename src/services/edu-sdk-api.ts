@@ -98,8 +98,10 @@ export class EduSDKApi extends ApiBase {
     return this.inRoom('PUT', roomUuid, path`records/states/${state}`, data);
   }
 
-  async reportCameraState({ roomUuid, userUuid, state }: ByUser & { state: number }): Promise<unknown> {
-    return this.inRoom('PUT', roomUuid, path`users/${userUuid}/device`, { camera: state });
+  /** 0: there is none that works. */
+  async reportCameraState(record: ByUser & { state: number; microphone?: number }): Promise<unknown> {
+    const { roomUuid, userUuid, state: camera, microphone } = record;
+    return this.inRoom('PUT', roomUuid, path`users/${userUuid}/device`, { camera, microphone });
   }
 
   async getHistoryChatMessage<T>({ roomUuid, data }: ByUser & { data: HistoryPage }): Promise<T> {

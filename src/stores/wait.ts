@@ -12,3 +12,12 @@ export async function inTime<T>(step: Promise<T>, timeoutMs: number, complaint: 
   });
   return Promise.race([step, limit]).finally(() => clearTimeout(timer));
 }
+
+/** Waits for every step, and fails with what failed: one doesn't keep the others from ending. */
+export async function allOf(...steps: Promise<void>[]): Promise<void> {
+  const results = await Promise.allSettled(steps);
+  const failures = results.flatMap((result) =>
+    result.status === 'rejected' ? [result.reason as unknown] : [],
+  );
+  if (failures.length) throw failures.length > 1 ? new AggregateError(failures) : failures[0];
+}

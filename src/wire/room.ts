@@ -141,8 +141,18 @@ export interface RoomProperties {
   reward: { room: number; config: { roomLimit: number } };
   extApps: Record<string, unknown>;
   streamGroups: Record<string, PrivateSpeech | 'deleted'>;
+  classSchedule: ClassSchedule;
   /** From the first group on. */
   groups?: Group[];
+}
+
+/** Everybody's clock follows it, whatever the own check-in said. */
+export interface ClassSchedule {
+  /** Ms since the epoch. */
+  startTime: number;
+  /** In seconds, like `closeDelay`: how long the room stays open after the scheduled end. */
+  duration: number;
+  closeDelay: number;
 }
 
 export interface PrivateSpeech {

@@ -76,6 +76,19 @@ it('ends the class with a dialog when the services have forgotten it, and lets t
   expect(Number(await streamOf(amy.page))).toBeGreaterThan(Number(before));
 });
 
+it('says on the tile that a picture has stopped', async () => {
+  const room = { room: 'silent', kind: 'One to One Classroom' } as const;
+  const amy = await people.open(services().origin, { allow: /crashed/ });
+  const tom = await people.open(services().origin);
+  await enter(tom.page, { name: 'tom', role: 'Teacher', ...room });
+  await enter(amy.page, { name: 'amy', role: 'Student', ...room });
+  await tileOf(tom.page, 'amy').locator('video').waitFor();
+  // Her page goes without a word, as when the line is cut or the computer sleeps.
+  await amy.page.goto('chrome://crash').catch(() => {});
+  await tileOf(tom.page, 'amy').getByText('Picture stopped').waitFor({ timeout: 15_000 });
+  expect(await tileOf(tom.page, 'tom').innerText()).toBe('tom');
+});
+
 it("says that the browser's permission is missing", async () => {
   const { page, context } = await people.open(services().origin);
   await context.addInitScript(() => {

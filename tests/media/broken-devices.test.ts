@@ -40,13 +40,11 @@ declare global {
   var plugCamera: () => void;
 }
 
-const FAILED = 'toast.media_method_call_failed';
-
 it.each([
   // Who refuses wants to be off, and the room says so.
   ['refused', 'NotAllowedError', ['co_video.remote_close_camera', 'toast.device_permission_missing']],
-  ['missing', 'NotFoundError', [FAILED]],
-  ['taken by another program', 'NotReadableError', [FAILED]],
+  ['missing', 'NotFoundError', ['toast.camera_missing']],
+  ['taken by another program', 'NotReadableError', ['toast.camera_busy']],
 ])('tells a teacher once that the camera is %s, and lets the class hear him', async (_how, error, told) => {
   const [tom, amy] = [await people.open(services().origin), await people.open(services().origin)];
   await tom.page.evaluate(breakCamera, error);

@@ -27,7 +27,7 @@ async function openClass(room: string) {
   await enter(tom, 'tom', Role.teacher, room);
   await enter(amy, 'amy', Role.student, room);
   await tom.page.evaluate(() => member.small.teacherAcceptHandsUp('amy2'));
-  // A device that is still opening takes no mute.
+  // She had them on.
   await Promise.all([sees(tom, 'amy', PATIENCE), hears(tom, 'amy', PATIENCE)]);
   await mute(amy);
   return { tom, amy };

@@ -25,6 +25,7 @@ const OF_THE_CLASS: Record<keyof RoomProperties, true> = {
   reward: true,
   extApps: true,
   streamGroups: true,
+  classSchedule: true,
   groups: true,
 };
 

@@ -66,6 +66,8 @@ export class MediaConnection {
   private readonly deadline: NodeJS.Timeout;
   /** Runs once the connection is up. This side never asks by itself whether the other one is still there. */
   private consent: NodeJS.Timeout | undefined;
+  /** When the other side last gave a sign of life, by `performance.now`. */
+  heardAt = performance.now();
   private isClosed = false;
 
   constructor(
@@ -77,7 +79,10 @@ export class MediaConnection {
       if (!transport) return true;
       // Not by the counter of the chosen path: a later offer names the page's address, which makes a
       // second path to it, and the requests are counted on one of the two only.
-      if (isFromPage(transport, request)) this.consent?.refresh();
+      if (isFromPage(transport, request)) {
+        this.heardAt = performance.now();
+        this.consent?.refresh();
+      }
       followPath(transport, request);
       return true;
     });

@@ -18,6 +18,9 @@ import { Source } from './source';
 const BITRATE_LIMIT = { brMantissa: 250_000, brExp: 5 }; // 250,000 × 2⁵ = 8 Mbit/s
 const BITRATE_INTERVAL_MS = 1000;
 
+/** A page that sends is heard many times a second; with a still picture and no sound, once a second by its reports. */
+const SILENCE_MS = 2000;
+
 /** What one page sends on one connection. */
 export class Publication {
   readonly sources: Partial<Record<Kind, Source>> = {};
@@ -60,6 +63,11 @@ export class Publication {
     return answer;
   }
 
+  /** The page's line is cut, or its computer sleeps. */
+  get isSilent(): boolean {
+    return performance.now() - this.connection.heardAt > SILENCE_MS;
+  }
+
   /** Part of the packets that never arrived since the last call. */
   takeLoss(): number {
     return Math.max(0, ...Object.values(this.sources).map((source) => source.arrivals.takeLoss()));
@@ -75,10 +83,15 @@ export class Publication {
     const source = this.sourceOf(transceiver);
     if (this.isNew(transceiver))
       transceiver.receiver.onRtcp.subscribe((packet) => {
+        this.connection.heardAt = performance.now();
         if (packet.type === RtcpSrPacket.type) source.report((packet as RtcpSrPacket).senderInfo);
       });
     for (const track of transceiver.receiver.tracks)
-      if (this.isNew(track)) track.onReceiveRtp.subscribe((packet) => source.packet(packet));
+      if (this.isNew(track))
+        track.onReceiveRtp.subscribe((packet) => {
+          this.connection.heardAt = performance.now();
+          source.packet(packet);
+        });
   }
 
   private isNew(item: MediaStreamTrack | RTCRtpTransceiver): boolean {

@@ -20,6 +20,8 @@ const withDuration = ({ reason }: { reason: number }): Values => ({
   reason: formatDuration(reason, DurationFormat.Message),
 });
 
+const withName = ({ reason }: { reason: string }): Values => ({ reason });
+
 /** What each event of the stores shows: the text whose key is its name. */
 const ROWS: { [K in keyof ToastEvents]: ToastRow<ToastEvents[K]> | typeof SILENT } = {
   'error.class_end': FAILURE,
@@ -97,6 +99,13 @@ const ROWS: { [K in keyof ToastEvents]: ToastRow<ToastEvents[K]> | typeof SILENT
   'toast.failed_to_deauthorize_whiteboard': FAILURE,
   'toast.teacher_accept_whiteboard': NEWS,
   'toast.teacher_cancel_whiteboard': NEWS,
+  'toast.camera_missing': FAILURE,
+  'toast.camera_busy': FAILURE,
+  'toast.microphone_missing': FAILURE,
+  'toast.microphone_busy': FAILURE,
+  'toast.student_camera_missing': { type: 'error', values: withName },
+  'toast.student_microphone_missing': { type: 'error', values: withName },
+  'co_video.student_left_stage': { type: 'success', values: withName },
 };
 
 export const toastEventTable = new Map<string, ToastRow | typeof SILENT>(Object.entries(ROWS));

@@ -59,5 +59,11 @@ export interface LocalVideoStats {
 
 export interface RemoteVideoStats {
   user: { uid: number };
-  stats: { uid?: number; decoderOutputFrameRate?: number; [figure: string]: unknown };
+  stats: {
+    uid?: number;
+    decoderOutputFrameRate?: number;
+    /** Of the sender's line: 0 unknown, 1 best to 5 worst, 6 down. */
+    uplinkNetworkQuality?: number;
+    [figure: string]: unknown;
+  };
 }

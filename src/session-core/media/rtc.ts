@@ -30,6 +30,7 @@ export type RtcClient = Pick<
   | 'getLocalVideoStats'
   | 'getRemoteAudioStats'
   | 'getRemoteVideoStats'
+  | 'getRemoteNetworkQuality'
 >;
 
 type Made<T, K extends keyof T> = Pick<T, K>;

@@ -21,10 +21,13 @@ export function useStreamContext() {
 
 export function useStreamListContext() {
   const scene = useSceneStore();
+  const { cameraEduStream } = scene;
   return {
-    ...pick(scene, 'streamList', 'teacherStream', 'studentStreams'),
+    ...pick(scene, 'teacherStream', 'studentStreams'),
     ...pick(scene, 'muteAudio', 'unmuteAudio', 'muteVideo', 'unmuteVideo'),
-    localStream: scene.cameraEduStream,
+    /** With what is really sent, also where a device is missing. */
+    streamList: scene.sentStreams,
+    localStream: cameraEduStream && scene.asSent(cameraEduStream),
     onPodiumStudentStreams: useSmallClassStore().studentStreams,
     ...pick(useBoardStore(), 'grantUserPermission', 'revokeUserPermission'),
   };
@@ -57,12 +60,14 @@ export function usePretestContext() {
       if (result.type === 'video') setCamera(result);
       if (result.type === 'audio') setMicrophone(result);
     });
+    const stopFollowing = store.followDevices();
     store.init({ video: true, audio: true });
     store.openTestCamera().catch(reported);
     store.openTestMicrophone({ enableRecording: true }).catch(reported);
     return () => {
       store.closeTestCamera();
       store.closeTestMicrophone();
+      stopFollowing();
       unsubscribe();
     };
   }, [store]);

@@ -17,6 +17,7 @@ export function followEngineFailures({ mediaService, appStore }: MediaStore): vo
   mediaService.desktop.on('user-info-updated', ({ type, state, msg }) => {
     if (state === STOPPED) return;
     pretestStore.error$?.next({ type, error: state === FAILED });
+    if (type === 'audio') sceneStore.missMicrophone(state === FAILED);
     if (state === FAILED && sceneStore.joiningRTC) fireMediaToast(uiStore, msg);
   });
   mediaService.desktop.on('connection-state-change', ({ curState, reason }) => {

@@ -1,13 +1,12 @@
 import { reaction, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
-import { eduSDKApi } from '../../services/edu-sdk-api';
 import { LocalVideoStreamState } from '../../services/enums';
 import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { MediaServiceEvents } from '../../session-core/media/media-service';
 import type { TrackEnded } from '../../session-core/media/reports';
 import { syncDevicesInTurn } from '../room/local-streams';
-import type { RoomInfo } from '../root/params';
 import { debounced } from './debounced';
+import { reportDevices } from './device-report';
 import { followEngineFailures } from './engine-failures';
 import type { MediaStore } from './index';
 
@@ -26,7 +25,7 @@ export function followMedia(store: MediaStore): void {
   followFigures(store);
   followPictures(store);
   followDevices(store);
-  reportCamera(store);
+  reportDevices(store);
   if (store.mediaService.isDesktopShell) followEngineFailures(store);
 }
 
@@ -92,6 +91,10 @@ function followDevices(store: MediaStore): void {
     uiStore.fireToast('toast.video_equipment_has_changed');
     refresh({ video: true })();
   });
+  awaitMissing(
+    store,
+    whenQuiet(() => void restoreDevices(store)),
+  );
   mediaService.on('audio-device-changed', microphones);
   mediaService.on('video-device-changed', cameras);
   mediaService.on('track-ended', (track) => dropTrack(store, track));
@@ -103,8 +106,21 @@ function followDevices(store: MediaStore): void {
   });
 }
 
-function dropTrack({ appStore }: MediaStore, track: TrackEnded): void {
-  const { pretestStore, sceneStore } = appStore;
+/** The client tells of devices that it has known by name. The first camera of all is none of them. */
+function awaitMissing(store: MediaStore, tryAgain: () => void): void {
+  const { sceneStore } = store.appStore;
+  const devices = (globalThis.navigator as Partial<Navigator> | undefined)?.mediaDevices;
+  reaction(
+    () => sceneStore.joiningRTC && (!store.device || sceneStore.isMicrophoneMissing),
+    (isMissing) => {
+      if (isMissing) devices?.addEventListener('devicechange', tryAgain);
+      else devices?.removeEventListener('devicechange', tryAgain);
+    },
+  );
+}
+
+function dropTrack(store: MediaStore, track: TrackEnded): void {
+  const { pretestStore, sceneStore } = store.appStore;
   const { tag, screen } = track;
   if (tag === 'cameraTestRenderer' && pretestStore.cameraRenderer) {
     pretestStore.cameraRenderer.stop();
@@ -112,11 +128,11 @@ function dropTrack({ appStore }: MediaStore, track: TrackEnded): void {
   }
   if (tag === 'cameraRenderer' && sceneStore.cameraRenderer) {
     sceneStore.cameraRenderer.stop();
-    sceneStore.resetCameraTrack();
-    sendCameraState(appStore.roomInfo, 0, 'web');
+    runInAction(() => (store.localVideoState = LocalVideoStreamState.LOCAL_VIDEO_STREAM_STATE_FAILED));
+    void sceneStore.loseDevice('camera');
   }
   if (tag === 'microphoneTestTrack') pretestStore.resetMicrophoneTrack();
-  if (tag === 'microphoneTrack') sceneStore.resetMicrophoneTrack();
+  if (tag === 'microphoneTrack') void sceneStore.loseDevice('microphone');
   if (screen) void sceneStore.stopWebSharing();
   BizLogger.info('track-ended', track);
 }
@@ -138,27 +154,4 @@ async function restoreDevices({ appStore }: MediaStore): Promise<void> {
   } catch (error) {
     BizLogger.warn(GenericErrorWrapper(error).message);
   }
-}
-
-/** The others learn whether the own camera works. */
-function reportCamera(store: MediaStore): void {
-  const { appStore } = store;
-  const read = () => {
-    const { roomUuid, userUuid } = appStore.roomInfo;
-    return JSON.stringify([roomUuid, userUuid, store.device, appStore.roomStore.roomJoined]);
-  };
-  reaction(read, () => {
-    if (!appStore.roomStore.roomJoined) return;
-    sendCameraState(appStore.roomInfo, store.device, 'native');
-    if (!store.device) BizLogger.info('[CAMERA] report camera device not working');
-  });
-}
-
-function sendCameraState({ roomUuid, userUuid }: RoomInfo, state: 0 | 1, source: 'web' | 'native'): void {
-  if (!roomUuid || !userUuid) return;
-  eduSDKApi
-    .reportCameraState({ roomUuid, userUuid, state })
-    .catch((error: unknown) =>
-      BizLogger.warn(`[demo] action in report ${source} device camera state failed, reason: `, error),
-    );
 }

@@ -20,6 +20,8 @@ import {
 interface PictureFigures {
   freezeCount?: number;
   renderFrameRate?: number;
+  /** Of somebody else's line: 6 is down. */
+  uplinkNetworkQuality?: number;
 }
 
 type LocalLoss = NonNullable<NetworkQualityReport['localPacketLoss']>;
@@ -126,8 +128,9 @@ export class MediaStore {
     this.updateSignalStatusWithRemoteUser(this.userSignalStatus(losses));
   }
 
-  /** Pictures flow: whatever failed before is over. */
+  /** Pictures flow: whatever failed before is over. The last figures of a camera come after its end. */
   takeLocalVideo({ freezeCount, renderFrameRate }: PictureFigures): void {
+    if (!this.cameraRenderer) return;
     this.localVideoFigures = { freezeCount, renderFrameRate };
     if (renderFrameRate) this.localVideoState = LocalVideoStreamState.LOCAL_VIDEO_STREAM_STATE_ENCODING;
   }

@@ -1,11 +1,14 @@
 import { actionBound, makeObservable, observable, observableRef, runInAction } from 'mobx';
 import { BehaviorSubject } from 'rxjs';
+import { BizLogger } from '../../services/biz-logger';
+import { devicePermission } from '../../services/device-permission';
 import { DeviceDefault } from '../../services/enums';
 import { GenericErrorWrapper } from '../../session-core';
 import type { MediaService } from '../../session-core/media/media-service';
 import type { LocalUserRenderer } from '../../session-core/media/renderers';
 import { isRefusal } from '../media/refusal';
 import type { AppStore } from '../root/app-store';
+import type { Device } from '../scene/device-error';
 import { DeviceLists, getDeviceItem } from './device-lists';
 
 /** The first one a handler gets is empty. */
@@ -25,6 +28,8 @@ export abstract class DeviceTest extends DeviceLists {
   _microphoneTrack?: MediaService['microphoneTrack'] = undefined;
   resolution = '480p_1';
   error$?: BehaviorSubject<DeviceTestError>;
+  /** Tried last without success. */
+  private readonly failed = new Set<Device>();
 
   constructor(appStore: AppStore) {
     super(appStore);
@@ -57,6 +62,26 @@ export abstract class DeviceTest extends DeviceLists {
       errors.complete();
       if (this.error$ === errors) this.error$ = undefined;
     };
+  }
+
+  /**
+   * A device that is plugged in, or allowed in the browser's own settings, is tried at once. Returns the
+   * end of that.
+   */
+  followDevices(): () => void {
+    const end = new AbortController();
+    const { signal } = end;
+    for (const device of ['camera', 'microphone'] as const)
+      void devicePermission(device).then((status) => {
+        const follow = () => (status?.state === 'denied' ? this.refuse(device) : this.tryAgain(device));
+        status?.addEventListener('change', follow, { signal });
+      });
+    const tryAll = () =>
+      ['camera' as const, 'microphone' as const].forEach((device) => this.tryAgain(device));
+    (navigator.mediaDevices as MediaDevices | undefined)?.addEventListener('devicechange', tryAll, {
+      signal,
+    });
+    return () => end.abort();
   }
 
   async openTestCamera(): Promise<void> {
@@ -153,6 +178,24 @@ export abstract class DeviceTest extends DeviceLists {
     return getDeviceItem(microphoneList, { type: 'label', value: microphoneLabel, targetField: 'deviceId' });
   }
 
+  /** The browser ends the device by itself. */
+  private refuse(device: Device): void {
+    const isCamera = device === 'camera';
+    if (isCamera) this.closeTestCamera();
+    else this.closeTestMicrophone();
+    this.failed.add(device);
+    this.error$?.next({ type: isCamera ? 'video' : 'audio', error: true, refused: true });
+  }
+
+  private tryAgain(device: Device): void {
+    if (!this.failed.has(device)) return;
+    const isCamera = device === 'camera';
+    const opening = isCamera ? this.openTestCamera() : this.openTestMicrophone({ enableRecording: true });
+    opening
+      .then(() => this.init({ video: isCamera, audio: !isCamera }))
+      .catch((error: unknown) => BizLogger.warn(GenericErrorWrapper(error).message));
+  }
+
   private async startTestCamera(deviceId: string): Promise<void> {
     const encoderConfig = { ...this.appStore.sceneStore.videoEncoderConfiguration };
     await this.mediaService.openTestCamera({ deviceId, encoderConfig });
@@ -161,10 +204,13 @@ export abstract class DeviceTest extends DeviceLists {
 
   /** The next device that works takes the complaint back. */
   private async orTell(type: 'video' | 'audio', step: () => Promise<void>): Promise<void> {
+    const device = type === 'video' ? 'camera' : 'microphone';
+    this.failed.delete(device);
     try {
       await step();
       this.error$?.next({ type, error: false });
     } catch (error) {
+      this.failed.add(device);
       this.error$?.next({ type, error: true, ...(isRefusal(error) && { refused: true }) });
       throw GenericErrorWrapper(error);
     }

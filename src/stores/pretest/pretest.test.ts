@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { MediaService, type MediaServiceConfig } from '../../session-core/media/media-service';
 import { FakeRtc } from '../../session-core/testing/rtc';
 import { Member } from '../testing/member';
@@ -22,6 +22,30 @@ test('the next camera that works takes the complaint back', async () => {
   await pretestStore.changeTestCamera('other');
   unsubscribe();
   expect(told).toEqual([{}, { type: 'video', error: true }, { type: 'video', error: false }]);
+});
+
+test('the test follows the permission that is given or taken back while it is open', async () => {
+  const permission = Object.assign(new EventTarget(), { state: 'denied' });
+  vi.stubGlobal('navigator', { permissions: { query: async () => permission } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { rtc, pretestStore } = start();
+  const told: DeviceTestError[] = [];
+  pretestStore.onDeviceTestError((error) => told.push(error));
+  const stop = pretestStore.followDevices();
+  const refusal = Object.assign(new Error('denied'), { code: 'PERMISSION_DENIED' });
+  rtc.device = () => (permission.state === 'denied' ? Promise.reject(refusal) : undefined);
+  await expect(pretestStore.openTestCamera()).rejects.toThrow('denied');
+  const change = async (state: string) => {
+    told.length = 0;
+    permission.state = state;
+    permission.dispatchEvent(new Event('change'));
+    await vi.waitFor(() => expect(told).not.toEqual([]));
+    return told.filter(({ type }) => type === 'video');
+  };
+  expect(await change('granted')).toEqual([{ type: 'video', error: false }]);
+  expect(await change('denied')).toEqual([{ type: 'video', error: true, refused: true }]);
+  expect(await change('granted')).toEqual([{ type: 'video', error: false }]);
+  stop();
 });
 
 test('a camera stays chosen when it is switched off before it has opened', async () => {

@@ -3,7 +3,7 @@ import { HandsUpAction } from '../../services/enums';
 import { EduLogger, EduRoleTypeEnum } from '../../session-core';
 import type { SubscribeOptions } from '../../session-core/media/stream-coordinator';
 import type { RoomPropertyRecord } from '../../session-core/room/records';
-import { type Cause, CauseCommand, type PrivateSpeech } from '../../wire/room';
+import { type Cause, CauseCommand, HandsUpStep, type Person, type PrivateSpeech } from '../../wire/room';
 import type { RoomStore } from './index';
 import { appEntry } from './lesson';
 
@@ -16,14 +16,23 @@ type Data = Record<string, unknown>;
 const names = (entries: unknown, userUuid: string): boolean =>
   Array.isArray(entries) && entries.some((entry: { userUuid?: string }) => entry.userUuid === userUuid);
 
-function followHandsUp({ appStore, isTeacher, roomInfo }: RoomStore, data: Data): void {
+/** By themselves, or with their page. After the class that is no news. */
+function tellWhoLeftStage({ appStore, isTeacher, isClassroomDelayed }: RoomStore, students: unknown): void {
+  if (!isTeacher || isClassroomDelayed || !Array.isArray(students)) return;
+  for (const { userName: reason } of students as Partial<Person>[])
+    if (reason) appStore.uiStore.fireToast('co_video.student_left_stage', { reason });
+}
+
+function followHandsUp(store: RoomStore, data: Data): void {
   if (data.processUuid !== 'handsUp') return;
+  const { appStore, isTeacher, roomInfo } = store;
   const { uiStore } = appStore;
   const isStudent = roomInfo.userRole === EduRoleTypeEnum.student;
   if (data.actionType === HandsUpAction.studentHandsUp && isTeacher)
     uiStore.fireToast('co_video.received_student_hands_up');
   if (data.actionType === HandsUpAction.studentCancel && isTeacher)
     uiStore.fireToast('co_video.received_student_cancel');
+  if (data.actionType === HandsUpStep.steppedDown) tellWhoLeftStage(store, data.removeAccepted);
   const refused = data.actionType === HandsUpAction.teacherRefuse;
   if (refused && isStudent && names(data.removeProgress, roomInfo.userUuid))
     uiStore.fireToast('co_video.received_teacher_refused');

@@ -10,6 +10,7 @@ import type {
   StreamEvent,
 } from '../../session-core/room/events';
 import type { EduRoomStatus, RoomPropertyRecord } from '../../session-core/room/records';
+import type { ClassSchedule } from '../../wire/room';
 import type { RoomStore } from './index';
 import { dropLocalStream, followLocalStream } from './local-streams';
 import { RoomLists } from './room-lists';
@@ -119,6 +120,8 @@ function takeProperties(store: RoomStore, { classroom, operator }: ClassroomProp
   runInAction(() => {
     store.roomProperties = newRoomProperties;
     takeRecording(store, newRoomProperties);
+    // The class state is told with the time that is left.
+    if (newRoomProperties.classSchedule) store.clock.follow(newRoomProperties.classSchedule as ClassSchedule);
     takeClassState(store, roomStatus);
     const allowed = roomStatus.isStudentChatAllowed ?? true;
     EduLogger.info('isStudentChatAllowed', allowed);

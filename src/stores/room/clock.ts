@@ -1,24 +1,30 @@
-import { action, actionBound, computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
+import {
+  action,
+  actionBound,
+  compareStructural,
+  computed,
+  makeObservable,
+  observable,
+  observableRef,
+  runInAction,
+} from 'mobx';
 import type { CheckInResult } from '../../services/edu-sdk-api';
 import { ClassState } from '../../services/enums';
+import type { ClassSchedule } from '../../wire/room';
 import type { AppStore } from '../root/app-store';
 import { MinuteNotices } from './notices';
 
 const TICK_MS = 1000;
+
+/** Ms. The class ends at another time altogether: its notices count anew. */
+const NEW_TIME_MS = 60_000;
 
 /** Minutes before the class starts, ends and closes at which the user hears of it. */
 const BEFORE_START = [5, 3, 1];
 const BEFORE_END = [5, 1];
 const BEFORE_CLOSE = [1];
 
-export interface ClassroomSchedule {
-  /** Ms since the epoch. */
-  startTime: number;
-  /** In seconds. */
-  duration: number;
-  /** In seconds: how long the room stays open after its scheduled end. */
-  closeDelay: number;
-}
+export type ClassroomSchedule = ClassSchedule;
 
 export interface LiveClassStatus {
   classState: 'default' | 'pre-class' | 'in-class' | 'end-class';
@@ -46,6 +52,7 @@ export class ClassClock {
       liveClassStatus: computed,
       tick: actionBound,
       giveNotices: action,
+      follow: action,
       stop: action,
     });
   }
@@ -115,6 +122,14 @@ export class ClassClock {
       this.schedule = { startTime, duration, closeDelay: closeDelay || 0 };
     });
     this.tick();
+  }
+
+  /** The class has one schedule. Who came before the teacher checked in to another one. */
+  follow(schedule: ClassroomSchedule): void {
+    if (!this.schedule || compareStructural(schedule, this.schedule)) return;
+    const before = this.timeLeft;
+    this.schedule = schedule;
+    if (Math.abs(this.timeLeft - before) >= NEW_TIME_MS) this.notices.forget();
   }
 
   stop(): void {

@@ -6,7 +6,9 @@ import type { EduClassroomManager } from '../../session-core/room/classroom-mana
 import type { LocalStreamRemovedEvent, LocalStreamUpdatedEvent } from '../../session-core/room/events';
 import type { ChangeOrigin, EduStream } from '../../session-core/room/records';
 import { fireMediaToast } from '../ui/error-toast';
+import { type Device, deviceFailure } from '../scene/device-error';
 import type { ToastEvents } from '../ui/events';
+import { allOf } from '../wait';
 import type { RoomStore } from './index';
 import type { Visit } from './visit';
 
@@ -32,35 +34,39 @@ function teacherLabel({ role }: ChangeOrigin): ToastEvents['roster.open_student_
  * teacher without a camera still has a voice.
  */
 export const syncDevices = (store: RoomStore): Promise<void> =>
-  both(syncCamera(store), syncMicrophone(store));
+  allOf(syncDevice(store, 'camera'), syncDevice(store, 'microphone'));
+
+/** The same, each device after its earlier changes, and none once the room is left. */
+export const syncDevicesInTurn = (store: RoomStore): Promise<void> =>
+  allOf(syncInTurn(store, 'camera'), syncInTurn(store, 'microphone'));
 
 /**
- * The same, each device after its earlier changes. One turn for both would not do: a camera waits until
- * the user has answered the browser, and whoever is muted meanwhile must not be heard that long.
+ * Only an opening waits its turn. The one before it may last until the user has answered the browser, and
+ * whoever is switched off meanwhile must be neither seen nor heard that long.
  */
-export function syncDevicesInTurn(store: RoomStore): Promise<void> {
-  const { mutex } = store.sceneStore;
-  const unlessLeft = (sync: typeof syncCamera) => () =>
-    store.sceneStore.joiningRTC ? sync(store) : undefined;
-  return both(
-    mutex.camera.dispatch(unlessLeft(syncCamera)),
-    mutex.microphone.dispatch(unlessLeft(syncMicrophone)),
-  );
+async function syncInTurn(store: RoomStore, device: Device): Promise<void> {
+  const { sceneStore } = store;
+  const unlessLeft = () => (sceneStore.joiningRTC ? syncDevice(store, device) : undefined);
+  await (isWanted(store, device) ? sceneStore.mutex[device].dispatch(unlessLeft) : unlessLeft());
 }
 
-async function both(...steps: Promise<void>[]): Promise<void> {
-  for (const result of await Promise.allSettled(steps)) if (result.status === 'rejected') throw result.reason;
+function isWanted({ sceneStore }: RoomStore, device: Device): boolean {
+  const { cameraEduStream: stream } = sceneStore;
+  if (!stream) return false;
+  return Boolean(device === 'camera' ? stream.hasVideo : stream.hasAudio) || sceneStore.isSwitchedOn(device);
 }
 
-async function syncCamera({ sceneStore, videoEncoderConfiguration }: RoomStore): Promise<void> {
-  if (sceneStore.cameraEduStream?.hasVideo) await sceneStore.openCamera(videoEncoderConfiguration);
-  else await sceneStore.closeCamera();
-}
-
-async function syncMicrophone({ sceneStore }: RoomStore): Promise<void> {
-  const hasAudio = sceneStore.cameraEduStream?.hasAudio;
-  EduLogger.info(hasAudio ? 'open microphone' : 'close microphone');
-  await (hasAudio ? sceneStore.openMicrophone() : sceneStore.closeMicrophone());
+async function syncDevice(store: RoomStore, device: Device): Promise<void> {
+  const { sceneStore, videoEncoderConfiguration } = store;
+  const isOn = isWanted(store, device);
+  EduLogger.info(`${isOn ? 'open' : 'close'} ${device}`);
+  try {
+    if (device === 'camera')
+      await (isOn ? sceneStore.openCamera(videoEncoderConfiguration) : sceneStore.closeCamera());
+    else await (isOn ? sceneStore.openMicrophone() : sceneStore.closeMicrophone());
+  } catch (error) {
+    throw deviceFailure(device, error);
+  }
 }
 
 const SWITCHED = {

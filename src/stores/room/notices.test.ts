@@ -6,6 +6,7 @@ test.each([
   ['every second', [302, 301, 300, 299], [300]],
   ['a tick that came late', [301, 299, 298], [299]],
   ['once a minute, in a background tab', [330, 270, 210, 150, 90, 30], [270, 150, 30]],
+  ['a clock that is put back a little', [301, 300, 303, 301, 300, 299], [300]],
   ['an hour more', [3901, 3900, 3899], [3900]],
   ['at the first look', [300], [300]],
   ['just after it at the first look', [299, 298], []],

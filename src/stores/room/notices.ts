@@ -16,7 +16,8 @@ export class MinuteNotices {
     // The first look of a phase sees only the very second.
     const before = this.phase === phase ? this.last : now + 1;
     this.phase = phase;
-    this.last = now;
+    // A corrected clock gives some seconds back: what was told in them isn't news again.
+    this.last = Math.min(before, now);
     return now >= 0 && minutes.some((minute) => passed(before, now, minute * MINUTE));
   }
 

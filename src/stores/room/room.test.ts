@@ -143,6 +143,47 @@ test('the class goes on for a student who has not yet let the browser use the ca
   await tom.store.destroy();
 });
 
+test('a camera that the user allows only after he has left the podium does not stay on', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.inClass('amy');
+  let allow = (): void => {};
+  const allowed = new Promise<void>((resolve) => (allow = resolve));
+  amy.media.hold = (operation) => (operation === 'openCamera' ? allowed : undefined);
+  await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
+  await vi.waitFor(() => expect(amy.media.calls).toContain('openCamera'), PATIENCE);
+  await tom.act(() => tom.scene.revokeCoVideo(amy.uuid));
+  // Nothing waits for the answer.
+  await vi.waitFor(() => expect(amy.media.calls).toContain('closeCamera'), PATIENCE);
+  allow();
+  await allowed;
+  expect(amy.media.camera).toBe(false);
+  await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+});
+
+test("whoever came before the teacher stays as long as the teacher's schedule says", async () => {
+  await control('config', { closeDelaySeconds: 1 });
+  const amy = await Member.inClass('amy', { duration: 3 });
+  const tom = await Member.inClass('tom', { role: Role.teacher, duration: 1800 });
+  await vi.waitFor(() => expect(amy.room.classroomSchedule).toEqual(tom.room.classroomSchedule), PATIENCE);
+  // By now the own schedule would have closed the room.
+  await new Promise((resolve) => setTimeout(resolve, 4500));
+  await tom.act(() => tom.scene.stopClass());
+  await vi.waitFor(() => expect(amy.told).toEqual(['toast.class_is_end']), PATIENCE);
+  expect(amy.room.joined).toBe(true);
+  await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+  await control('config', { closeDelaySeconds: 600 });
+});
+
+test('the teacher reads who has left the podium by loading the page again', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const first = await Member.inClass('amy');
+  await tom.act(() => tom.small.teacherAcceptHandsUp(first.uuid));
+  const again = await Member.inClass('amy');
+  await vi.waitFor(() => expect(tom.told).toEqual(['co_video.student_left_stage']), PATIENCE);
+  expect(tom.store.uiStore.toast$.value.props).toEqual({ reason: 'amy' });
+  await Promise.all([tom, first, again].map(({ store }) => store.destroy()));
+});
+
 test("the class clock is the service's, not the page's", async () => {
   const offset = 90_000;
   await control('clock', { offset });

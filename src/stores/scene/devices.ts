@@ -1,36 +1,27 @@
 import { actionBound, makeObservable, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
-import { EduRoleType, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import { devicePermission } from '../../services/device-permission';
+import { GenericErrorWrapper } from '../../session-core';
 import type { EncoderConfig } from '../../session-core/media/options';
 import type { AppStore } from '../root/app-store';
-import { inTime, waitFor } from '../wait';
+import { allOf, inTime } from '../wait';
+import { type Device, deviceFailure, isAwaited } from './device-error';
 import { DeviceWish } from './device-wish';
 import { StreamWish } from './stream-wish';
-import { SceneTiles } from './tiles';
+import { SceneWork, type Work } from './work';
 
 /** Ms. The browser may ask the user first. Whoever answers later still gets the device. */
 const DEVICE_PATIENCE = 30_000;
 /** Ms. Some cameras take seconds to deliver their first picture. */
 const PICTURE_PATIENCE = 10_000;
 const PICTURE_INTERVAL = 100;
-/** Ms. The service tells everybody of a change, the one who asked for it too. */
-const SERVICE_PATIENCE = 10_000;
-const SERVICE_INTERVAL = 200;
-
-type Work = 'openingCamera' | 'closingCamera' | 'loadingMicrophone';
-
-const FLAGS = {
-  openingCamera: { teacher: 'openingTeacherCamera', student: 'openingStudentCamera' },
-  closingCamera: { teacher: 'closingTeacherCamera', student: 'closingStudentCamera' },
-  loadingMicrophone: { teacher: 'loadingTeacherMicrophone', student: 'loadingStudentMicrophone' },
-} as const;
 
 /**
  * The own camera and microphone. What the user and the teacher want stands in the main stream's
  * record at the service; the room store opens and closes the devices after it. One that is open
- * already stays as it is.
+ * already stays as it is. The last click counts: it may come while the device still opens.
  */
-export abstract class SceneDevices extends SceneTiles {
+export abstract class SceneDevices extends SceneWork {
   cameraLock = false;
   microphoneLock = false;
   _hasCamera?: boolean;
@@ -67,14 +58,12 @@ export abstract class SceneDevices extends SceneTiles {
     await this.waitFor(isSettled, PICTURE_PATIENCE, PICTURE_INTERVAL);
   }
 
+  /** Also while it opens: it may be that the user hasn't answered the browser yet. */
   async closeCamera(): Promise<void> {
-    this.cameraWish.drop();
     if (!this.cameraEduStream?.hasVideo) this.streamWish.forgetMute('videoState');
-    try {
-      await this.mediaService.closeCamera();
-    } finally {
-      this.resetCameraTrack();
-    }
+    this.resetCameraTrack();
+    this.appStore.mediaStore.forgetLocalVideo();
+    await this.cameraWish.drop(() => this.mediaService.closeCamera());
     BizLogger.info('close camera in scene store');
   }
 
@@ -89,85 +78,64 @@ export abstract class SceneDevices extends SceneTiles {
 
   /** Also while it opens: the teacher may have switched it off by then. */
   async closeMicrophone(): Promise<void> {
-    this.microphoneWish.drop();
     if (!this.cameraEduStream?.hasAudio) this.streamWish.forgetMute('audioState');
-    try {
-      await this.mediaService.closeMicrophone();
-    } finally {
-      this.resetMicrophoneTrack();
-    }
+    this.resetMicrophoneTrack();
+    this.missMicrophone(false);
+    await this.microphoneWish.drop(() => this.mediaService.closeMicrophone());
   }
 
   async muteLocalCamera(): Promise<void> {
-    if (this.cameraLock || this.closingCamera) return BizLogger.warn('[demo] [camera lock] muteLocalCamera');
     BizLogger.info('[demo] [local] muteLocalCamera');
+    this.cameraWish.switchOff();
     await this.switchOwn('muteLocalCamera', 'closingCamera', async () => {
-      try {
-        await this.closeCamera();
-      } finally {
-        await this.streamWish.off('videoState');
-      }
-      await this.untilService(() => !this.cameraEduStream?.hasVideo);
+      // Both begin at the click: whatever is clicked next comes after them.
+      await allOf(this.closeCamera(), this.streamWish.off('videoState'));
+      if (this.cameraWish.isWanted) return;
+      // An opening that the user hasn't answered yet is no longer worth a sign.
+      this.setOpeningCamera(false, this.userUuid);
+      await this.untilService(() => !this.cameraEduStream?.hasVideo || this.cameraWish.isWanted);
     });
   }
 
   async unmuteLocalCamera(): Promise<void> {
     BizLogger.info('[demo] [local] unmuteLocalCamera');
-    if (this.cameraLock) return BizLogger.warn('[demo] [camera lock] unmuteLocalCamera');
     this.streamWish.forgetMute('videoState');
-    await this.switchOwn('unmuteLocalCamera', 'openingCamera', async () => {
-      const opening = this.openCamera(this.videoEncoderConfiguration);
-      const steps = await Promise.allSettled([opening, this.streamWish.on('videoState')]);
-      const failure = steps.find((step) => step.status === 'rejected');
-      if (!failure) return;
-      // The room must not say "camera on" without a picture, nor the camera run when the room says "off".
-      const closing = this.closeCamera();
-      this.streamWish.sayOff('videoState');
-      await Promise.allSettled([closing]);
-      throw failure.reason;
-    });
+    await this.switchOwn('unmuteLocalCamera', 'openingCamera', () =>
+      this.cameraWish.whileSwitchedOn(() => this.turnCameraOn()),
+    );
   }
 
   async muteLocalMicrophone(): Promise<void> {
     BizLogger.info('[demo] [local] muteLocalMicrophone');
-    if (this.microphoneLock) return BizLogger.warn('[demo] [mic lock] muteLocalMicrophone');
+    this.microphoneWish.switchOff();
     await this.switchOwn('muteLocalmicrophone', 'loadingMicrophone', async () => {
-      try {
-        await this.closeMicrophone();
-      } finally {
-        await this.streamWish.off('audioState');
-      }
-      await this.untilService(() => !this.cameraEduStream?.hasAudio);
+      await allOf(this.closeMicrophone(), this.streamWish.off('audioState'));
+      await this.untilService(() => !this.cameraEduStream?.hasAudio || this.microphoneWish.isWanted);
     });
   }
 
   async unmuteLocalMicrophone(): Promise<void> {
     BizLogger.info('[demo] [local] unmuteLocalMicrophone');
-    if (this.microphoneLock) return BizLogger.warn('[demo] [mic lock] unmuteLocalMicrophone');
     this.streamWish.forgetMute('audioState');
-    await this.switchOwn('unmuteLocalMicrophone', 'loadingMicrophone', async () => {
-      try {
-        await this.openMicrophone();
-        await this.streamWish.on('audioState');
-      } catch (error) {
-        // Nobody is to be heard whom the room shows as muted, not even after a late answer to the browser.
-        await Promise.allSettled([this.closeMicrophone()]);
-        throw error;
-      }
-      await this.untilService(() => Boolean(this.cameraEduStream?.hasAudio));
-    });
+    await this.switchOwn('unmuteLocalMicrophone', 'loadingMicrophone', () =>
+      this.microphoneWish.whileSwitchedOn(() => this.turnMicrophoneOn()),
+    );
   }
 
-  setOpeningCamera(isBusy: boolean, userUuid: string): void {
-    this.setBusy('openingCamera', isBusy, userUuid);
+  /** The user has just clicked it on: a room that still says "off" is behind. */
+  isSwitchedOn(device: Device): boolean {
+    return (device === 'camera' ? this.cameraWish : this.microphoneWish).isSwitchedOn;
   }
 
-  setClosingCamera(isBusy: boolean, userUuid: string): void {
-    this.setBusy('closingCamera', isBusy, userUuid);
-  }
-
-  setLoadingMicrophone(isBusy: boolean, userUuid: string): void {
-    this.setBusy('loadingMicrophone', isBusy, userUuid);
+  /** Its track has ended by itself. Who takes the browser's permission back wants to be off. */
+  async loseDevice(device: Device): Promise<void> {
+    if (device === 'microphone') {
+      this.resetMicrophoneTrack();
+      this.missMicrophone(true);
+    } else this.resetCameraTrack();
+    if ((await devicePermission(device))?.state !== 'denied') return;
+    this.streamWish.sayOff(device === 'camera' ? 'videoState' : 'audioState');
+    this.appStore.uiStore.fireToast('toast.device_permission_missing');
   }
 
   lockCamera(): void {
@@ -202,30 +170,43 @@ export abstract class SceneDevices extends SceneTiles {
     if (this._hasMicrophone && this.isWeb) this.mediaService.web.publishedAudio = true;
   }
 
-  /** Resolves also when the time is up. */
-  waitFor(test: () => boolean, timeoutMs: number, intervalMs: number): Promise<void> {
-    return waitFor(test, timeoutMs, intervalMs);
-  }
-
   override reset(): void {
     super.reset();
     this.cameraLock = this.microphoneLock = false;
     this._hasCamera = this._hasMicrophone = undefined;
   }
 
-  /** Resolves when the room shows it, or when that takes too long. */
-  protected untilService(isSo: () => boolean): Promise<void> {
-    return this.waitFor(isSo, SERVICE_PATIENCE, SERVICE_INTERVAL);
+  private async turnCameraOn(): Promise<void> {
+    const opening = this.openCamera(this.videoEncoderConfiguration);
+    const steps = await Promise.allSettled([opening, this.streamWish.on('videoState')]);
+    const failure = steps.find((step) => step.status === 'rejected');
+    if (!failure) return;
+    if (steps[1].status === 'rejected' || !isAwaited(failure.reason)) {
+      // The room must not say "camera on" without a picture, nor the camera run when the room says "off".
+      const closing = this.closeCamera();
+      this.streamWish.sayOff('videoState');
+      await Promise.allSettled([closing]);
+    }
+    throw failure.reason;
   }
 
-  /** The user's tile shows it meanwhile. */
-  protected async whileBusy(work: Work, step: () => Promise<unknown>, userUuid: string): Promise<void> {
-    this.setBusy(work, true, userUuid);
+  private async turnMicrophoneOn(): Promise<void> {
+    let absence: unknown;
     try {
-      await step();
-    } finally {
-      this.setBusy(work, false, userUuid);
+      await this.openMicrophone().catch((error: unknown) => {
+        if (!isAwaited(error)) throw error;
+        absence = error;
+      });
+      // Switched off again while it opened.
+      if (!this.microphoneWish.isWanted) return;
+      await this.streamWish.on('audioState');
+    } catch (error) {
+      // Nobody is to be heard whom the room shows as muted, not even after a late answer to the browser.
+      await Promise.allSettled([this.closeMicrophone()]);
+      throw error;
     }
+    if (absence) throw absence;
+    await this.untilService(() => Boolean(this.cameraEduStream?.hasAudio) || !this.microphoneWish.isWanted);
   }
 
   /** A failure is logged under the name, and wrapped. */
@@ -233,7 +214,7 @@ export abstract class SceneDevices extends SceneTiles {
     try {
       await this.whileBusy(work, step, this.userUuid);
     } catch (cause) {
-      const error = GenericErrorWrapper(cause);
+      const error = deviceFailure(work === 'loadingMicrophone' ? 'microphone' : 'camera', cause);
       BizLogger.info(`[demo] [local] ${name}, ${String(error)}`);
       throw error;
     }
@@ -273,7 +254,11 @@ export abstract class SceneDevices extends SceneTiles {
   private async startMicrophone(): Promise<void> {
     const { mediaService, appStore } = this;
     const open = () => mediaService.openMicrophone({ deviceId: appStore.pretestStore.microphoneId });
-    const take = () => runInAction(() => (this._microphoneTrack = mediaService.microphoneTrack));
+    const take = () =>
+      runInAction(() => {
+        this._microphoneTrack = mediaService.microphoneTrack;
+        this.isMicrophoneMissing = false;
+      });
     this.lockMicrophone();
     try {
       const opening = this.microphoneWish.fulfil(open).then(take);
@@ -282,6 +267,7 @@ export abstract class SceneDevices extends SceneTiles {
       this.listOnce({ audio: true });
     } catch (error) {
       BizLogger.warn(GenericErrorWrapper(error).message);
+      this.missMicrophone(this.microphoneWish.isWanted);
       throw error;
     } finally {
       BizLogger.info('[demo] action in openMicrophone >>> openMicrophone');
@@ -297,18 +283,5 @@ export abstract class SceneDevices extends SceneTiles {
     const { pretestStore } = this.appStore;
     const known = kind.video ? pretestStore.cameraList : pretestStore.microphoneList;
     if (!known.length) pretestStore.init(kind);
-  }
-
-  private setBusy(work: Work, isBusy: boolean, userUuid: string): void {
-    const side = this.sideOf(userUuid);
-    if (side) runInAction(() => (this[FLAGS[work][side]] = isBusy));
-  }
-
-  private sideOf(userUuid: string): 'teacher' | 'student' | undefined {
-    if (userUuid === this.userUuid)
-      return this.localUser.userRole === EduRoleTypeEnum.teacher ? 'teacher' : 'student';
-    const role = this.getUserBy(userUuid)?.role;
-    if (!role) return undefined;
-    return role === EduRoleType.student || role === EduRoleType.audience ? 'student' : 'teacher';
   }
 }

@@ -6,11 +6,16 @@ import { GenericErrorWrapper } from '../../session-core';
 import type { EduStream } from '../../session-core/room/records';
 import type { AppStore } from '../root/app-store';
 import { orExplain } from '../ui/error-toast';
+import type { Device } from './device-error';
 import { SceneRtc } from './rtc';
 
 /** `cmd` and actions of the request to switch a device on. */
 const UNMUTE_REQUEST = 10;
 const UNMUTE_ACTION = { audio: 0, video: 1 };
+
+/** Ms. By then the owner's page has tried the device, and told what came of it. */
+const OWNER_PATIENCE = 5000;
+const OWNER_INTERVAL = 200;
 
 /**
  * One class as it is seen, heard and led. What is changed here shows when the service tells everybody.
@@ -18,7 +23,9 @@ const UNMUTE_ACTION = { audio: 0, video: 1 };
  *
  *     IntervalHost   ../interval-host   periodic timers by name
  *     SceneState     state.ts           users, streams and the state of the class
+ *     SceneSending   sending.ts         what people really send, where a device may be missing
  *     SceneTiles     tiles.ts           what each video tile shows
+ *     SceneWork      work.ts            what is being done to somebody's devices
  *     SceneDevices   devices.ts         the own camera and microphone; holds their wishes
  *     NativeSharing  native-sharing.ts  sharing a window in the desktop shell
  *     SceneRtc       rtc.ts             into the media channel and out of it; sharing in a page
@@ -122,6 +129,7 @@ export class SceneStore extends SceneRtc {
     if (this.isDesktopShell) await this.mediaService.muteRemoteVideo(Number(stream.streamUuid), false);
     const request = () => this.userService.remoteStartStudentCamera(stream);
     await this.whileBusy('openingCamera', () => this.switchVideo(userUuid, true, request), userUuid);
+    void this.tellIfMissing(userUuid, 'camera');
   }
 
   async muteAudio(userUuid: string): Promise<void> {
@@ -140,6 +148,7 @@ export class SceneStore extends SceneRtc {
     if (this.isDesktopShell) await this.mediaService.muteRemoteAudio(Number(stream.streamUuid), false);
     const request = () => this.userService.remoteStartStudentMicrophone(stream);
     await this.whileBusy('loadingMicrophone', request, userUuid);
+    void this.tellIfMissing(userUuid, 'microphone');
   }
 
   /** Takes the student off the podium. Like the next, it resolves after a failure, which becomes a toast. */
@@ -190,6 +199,14 @@ export class SceneStore extends SceneRtc {
   private async switchVideo(userUuid: string, isOn: boolean, request: () => Promise<unknown>): Promise<void> {
     const isSo = (): boolean => Boolean(this.getStreamBy(userUuid)?.hasVideo) === isOn;
     await Promise.all([request(), this.untilService(isSo)]);
+  }
+
+  /** Whoever has switched it on for somebody reads why nothing comes. */
+  private async tellIfMissing(userUuid: string, device: Device): Promise<void> {
+    const isMissing = () => this.isMissing(userUuid, device);
+    await this.waitFor(isMissing, OWNER_PATIENCE, OWNER_INTERVAL);
+    const reason = this.getUserBy(userUuid)?.userName;
+    if (reason && isMissing()) this.appStore.uiStore.fireToast(`toast.student_${device}_missing`, { reason });
   }
 
   private async allowChat(allowed: boolean): Promise<void> {

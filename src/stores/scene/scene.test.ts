@@ -16,6 +16,9 @@ beforeAll(async () => {
 afterAll(() => services.close());
 afterEach(() => void vi.useRealTimers());
 
+/** The line is back: whatever is wanted on is tried again. */
+const BACK = { curState: { curState: 'CONNECTED', revState: 'RECONNECTING' } };
+
 const cameraIsOn = ({ scene }: Member): boolean => Boolean(scene.cameraEduStream?.hasVideo);
 
 test('the room says "camera off" when the camera could not be switched on', async () => {
@@ -39,6 +42,7 @@ test('a camera that is switched off and on again while it opens ends up on', asy
   tom.media.hold = (operation) =>
     operation === 'openCamera' ? new Promise<void>((resolve) => (open = resolve)) : undefined;
   const opening = tom.scene.openCamera();
+  await vi.waitFor(() => expect(tom.media.calls.at(-1)).toBe('openCamera'));
   await tom.scene.closeCamera();
   void tom.scene.openCamera();
   const before = tom.media.calls.length;
@@ -47,6 +51,26 @@ test('a camera that is switched off and on again while it opens ends up on', asy
   open();
   await opening;
   expect(tom.media.camera).toBe(true);
+  await tom.store.destroy();
+});
+
+test.each([
+  ['camera', 'muteVideo', 'unmuteVideo', 'hasVideo'],
+  ['microphone', 'muteAudio', 'unmuteAudio', 'hasAudio'],
+] as const)('of several quick clicks on the %s the last one counts', async (device, mute, unmute, medium) => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const shown = () => [Boolean(tom.scene.cameraEduStream?.[medium]), tom.media[device]];
+  // Longer than it takes to click again, and to hear of the click before.
+  tom.media.hold = () => new Promise<void>((resolve) => setTimeout(resolve, 300));
+  for (const clicks of [
+    [mute, unmute],
+    [mute, unmute, mute],
+    [unmute, mute, unmute],
+  ]) {
+    await Promise.all(clicks.map((click) => tom.act(() => tom.scene[click](tom.uuid))));
+    const isOn = clicks.at(-1) === unmute;
+    await vi.waitFor(() => expect(shown()).toEqual([isOn, isOn]), 5000);
+  }
   await tom.store.destroy();
 });
 
@@ -60,8 +84,7 @@ test.each([
     const { userService } = tom.scene.roomManager!;
     vi.spyOn(userService!, 'updateMainStreamState').mockRejectedValueOnce(new Error('no line'));
     await expect(tom.act(() => tom.scene[mute](tom.uuid))).rejects.toThrow('no line');
-    const curState = { curState: 'CONNECTED', revState: 'RECONNECTING' };
-    tom.media.emit('connection-state-change', { curState });
+    tom.media.emit('connection-state-change', BACK);
     await vi.waitFor(() => expect(Boolean(tom.scene.cameraEduStream?.[medium])).toBe(false));
     expect(tom.media[device]).toBe(false);
     await tom.store.destroy();
@@ -80,6 +103,39 @@ test('the room hears of it when the user refuses the browser the devices', async
   );
   await tom.store.destroy();
 });
+
+/** What tiles and roster of `viewer` show of the student: her picture and her voice. */
+const sentBy = (viewer: Member, uuid: string) => {
+  const tile = viewer.small.studentStreams.find(({ userUuid }) => userUuid === uuid);
+  const row = viewer.small.rosterUserList.find(({ uid }) => uid === uuid);
+  return [tile?.video, tile?.audio, row?.cameraEnabled, row?.micEnabled];
+};
+
+test.each([
+  ['camera', 'openCamera', 'unmuteVideo', [false, true, false, true]],
+  ['microphone', 'openMicrophone', 'unmuteAudio', [true, false, true, false]],
+] as const)(
+  'a missing %s is off for everybody, who switches it on reads why, and it goes on once it is there',
+  async (device, opening, unmute, sent) => {
+    const tom = await Member.inClass('tom', { role: Role.teacher });
+    const amy = await Member.inClass('amy');
+    const missing = Object.assign(new Error('NotFoundError'), { code: 'DEVICE_NOT_FOUND' });
+    amy.media.hold = (operation) => (operation === opening ? Promise.reject(missing) : undefined);
+    await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
+    for (const viewer of [tom, amy]) await vi.waitFor(() => expect(sentBy(viewer, amy.uuid)).toEqual(sent));
+
+    amy.told.length = 0;
+    await tom.act(() => tom.scene[unmute](amy.uuid));
+    await vi.waitFor(() => expect(tom.told).toEqual([`toast.student_${device}_missing`]));
+    await vi.waitFor(() => expect(amy.told).toEqual([`toast.${device}_missing`]));
+
+    amy.media.hold = () => {};
+    amy.act(() => amy.media.emit('connection-state-change', BACK));
+    for (const viewer of [tom, amy])
+      await vi.waitFor(() => expect(sentBy(viewer, amy.uuid)).toEqual([true, true, true, true]));
+    await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+  },
+);
 
 test('a class is not entered in the clear when its key is refused', async () => {
   const encryptionConfig = { mode: MediaEncryptionMode.AES_128_GCM, key: 'not ASCII: ü' };

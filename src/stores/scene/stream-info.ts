@@ -1,7 +1,7 @@
 import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';
 
-/** "none": the video shows. */
-type HolderState = 'loading' | 'muted' | 'broken' | 'none' | 'noEnter';
+/** "none": the video shows. "stopped": the last picture does, under a word that it isn't live. */
+type HolderState = 'loading' | 'muted' | 'broken' | 'none' | 'noEnter' | 'stopped';
 
 export interface PlaceHolderProps {
   holderState: HolderState;

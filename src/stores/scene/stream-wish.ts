@@ -15,6 +15,8 @@ type Medium = keyof Parameters<EduUserService['updateMainStreamState']>[0];
  */
 export class StreamWish {
   private readonly unheardMutes = new Set<Medium>();
+  /** What was said last of each. */
+  private readonly said = new Map<Medium, Promise<void>>();
 
   constructor(private readonly userService: () => EduUserService | undefined) {}
 
@@ -52,8 +54,16 @@ export class StreamWish {
     });
   }
 
-  private async tell(medium: Medium, isOn: boolean): Promise<void> {
-    const update = this.userService()?.updateMainStreamState({ [medium]: isOn });
+  /** One after the other: what the user wanted last has to arrive last. */
+  private tell(medium: Medium, isOn: boolean): Promise<void> {
+    const telling = this.tellAfter(this.said.get(medium), { [medium]: isOn });
+    this.said.set(medium, telling);
+    return telling;
+  }
+
+  private async tellAfter(before: Promise<void> | undefined, state: Partial<Record<Medium, boolean>>) {
+    await Promise.allSettled([before]);
+    const update = this.userService()?.updateMainStreamState(state);
     if (update) await inTime(update, SERVICE_PATIENCE, 'the classroom service does not answer');
   }
 }

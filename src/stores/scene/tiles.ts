@@ -4,16 +4,22 @@ import { EduRoleType, EduRoleTypeEnum, EduRoomType } from '../../session-core';
 import type { RemoteUserRenderer } from '../../session-core/media/renderers';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import type { AppStore } from '../root/app-store';
-import { SceneState } from './state';
+import { SceneSending } from './sending';
 import type { PlaceHolderProps, SceneVideoConfig, StreamInfo } from './stream-info';
 import { fixNativeVolume, fixWebVolume } from './volume';
 
 /** Reports without a picture after which a tile says that the camera doesn't work. */
 const FROZEN_REPORTS = 3;
 
+/** Nothing comes from the sender's page: its line is cut, or the computer sleeps. */
+const LINE_DOWN = 6;
+
 const LOADING: PlaceHolderProps = { holderState: 'loading', text: 'placeholder.loading' };
 const MUTED: PlaceHolderProps = { holderState: 'muted', text: 'placeholder.closedCamera' };
 const BROKEN: PlaceHolderProps = { holderState: 'broken', text: 'placeholder.noAvailableCamera' };
+/** Of somebody else: his camera may be all right, and the way from it slow. */
+const NO_PICTURE: PlaceHolderProps = { holderState: 'broken', text: 'placeholder.no_picture' };
+const STOPPED: PlaceHolderProps = { holderState: 'stopped', text: 'placeholder.picture_stopped' };
 const PICTURE: PlaceHolderProps = { holderState: 'none', text: '' };
 
 const STUDENTS: string[] = [EduRoleType.student, EduRoleType.audience];
@@ -37,7 +43,7 @@ const holder = ({ holderState, text: placeHolderText }: PlaceHolderProps) => ({
 });
 
 /** What each tile of the class shows. */
-export abstract class SceneTiles extends SceneState {
+export abstract class SceneTiles extends SceneSending {
   constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, {
@@ -171,10 +177,13 @@ export abstract class SceneTiles extends SceneState {
   getRemotePlaceHolderProps(userUuid: string, role: 'teacher' | 'student'): PlaceHolderProps {
     const stream = this.getStreamBy(userUuid);
     if (!stream) return role === 'student' ? this.defaultStudentPlaceholder : this.defaultTeacherPlaceholder;
-    // A camera that was off from the start never brings figures.
+    // A camera that was off from the start never brings figures, nor does one that is missing.
     if (!stream.hasVideo) return MUTED;
-    if (!this.getRemoteVideoStatsBy(stream.streamUuid)) return LOADING;
-    return this.queryVideoFrameIsNotFrozen(stream.streamUuid) ? PICTURE : BROKEN;
+    if (this.isMissing(userUuid, 'camera')) return BROKEN;
+    const figures = this.getRemoteVideoStatsBy(stream.streamUuid);
+    if (!figures || !this.rendererOf(stream)) return LOADING;
+    if (figures.uplinkNetworkQuality === LINE_DOWN && !figures.renderFrameRate) return STOPPED;
+    return this.queryVideoFrameIsNotFrozen(stream.streamUuid) ? PICTURE : NO_PICTURE;
   }
 
   queryVideoFrameIsNotFrozen(streamUuid: string): boolean {
@@ -251,7 +260,8 @@ export abstract class SceneTiles extends SceneState {
   }
 
   /** Some messages carry numbers where others carry booleans. */
-  private sentBy({ streamUuid, hasVideo, hasAudio, userInfo }: EduStream) {
+  private sentBy(stream: EduStream) {
+    const { streamUuid, hasVideo, hasAudio, userInfo } = this.asSent(stream);
     const [video, audio] = [Boolean(hasVideo), Boolean(hasAudio)];
     return { userUuid: userInfo.userUuid, streamUuid, video, audio };
   }

@@ -76,7 +76,8 @@ export abstract class SmallClassRoster extends HandsUp {
     const { userUuid, userName } = this.roomStore.roomInfo;
     const listed = this.sceneStore.userList.find((user) => user.userUuid === userUuid);
     if (listed) return this.transformRosterUserInfo(listed, this.localRole, this.cameraStreams.get(userUuid));
-    const stream = this.sceneStore.cameraEduStream;
+    const { cameraEduStream } = this.sceneStore;
+    const stream = cameraEduStream && this.sceneStore.asSent(cameraEduStream);
     return {
       uid: userUuid,
       name: userName,
@@ -127,7 +128,7 @@ export abstract class SmallClassRoster extends HandsUp {
 
   /** The first one of each user. */
   private get cameraStreams(): Map<string, EduStream> {
-    const cameras = this.sceneStore.streamList.filter(
+    const cameras = this.sceneStore.sentStreams.filter(
       ({ videoSourceType }) => videoSourceType === EduVideoSourceType.camera,
     );
     return new Map(cameras.toReversed().map((stream) => [stream.userInfo.userUuid, stream]));
@@ -172,7 +173,8 @@ export abstract class SmallClassRoster extends HandsUp {
     return this.stars.get(userUuid) ?? 0;
   }
 
-  private ownTile({ streamUuid, hasVideo, hasAudio }: EduStream): StreamInfo {
+  private ownTile(stream: EduStream): StreamInfo {
+    const { streamUuid, hasVideo, hasAudio } = this.sceneStore.asSent(stream);
     const { userUuid, userName } = this.roomStore.roomInfo;
     const { cameraRenderer, localVolume } = this.sceneStore;
     const { holderState, text } = this.sceneStore.getLocalPlaceHolderProps();
@@ -194,8 +196,8 @@ export abstract class SmallClassRoster extends HandsUp {
   }
 
   private tileOf(userUuid: string): StreamInfo {
-    const { streamList, remoteUsersRenderer } = this.sceneStore;
-    const stream = streamList.find(({ userInfo }) => userInfo.userUuid === userUuid);
+    const { sentStreams, remoteUsersRenderer } = this.sceneStore;
+    const stream = sentStreams.find(({ userInfo }) => userInfo.userUuid === userUuid);
     const uid = stream ? Number(stream.streamUuid) : -1;
     const { holderState, text } = this.sceneStore.getRemotePlaceHolderProps(userUuid, 'student');
     return {

@@ -3,6 +3,7 @@ import { GenericErrorWrapper } from '../../session-core';
 import { Unanswered } from '../../session-core/base/http';
 import { SceneRefusal } from '../../session-core/room/scene-transport';
 import { isRefusal } from '../media/refusal';
+import { DeviceError } from '../scene/device-error';
 import type { UIStore } from './index';
 
 type Teller = Pick<UIStore, 'fireToast'>;
@@ -29,7 +30,15 @@ export async function orExplain<T>(uiStore: Teller, request: Promise<T>): Promis
 export function fireMediaToast(uiStore: Teller, cause: unknown): void {
   // The device did its part.
   if (cause instanceof SceneRefusal || cause instanceof Unanswered) return fireErrorToast(uiStore, cause);
+  if (cause instanceof AggregateError) return fireAll(uiStore, cause.errors);
   if (isRefusal(cause)) return uiStore.fireToast('toast.device_permission_missing');
+  if (cause instanceof DeviceError) return uiStore.fireToast(`toast.${cause.device}_${cause.fault}`);
   const { message: reason } = GenericErrorWrapper(cause);
   uiStore.fireToast('toast.media_method_call_failed', { reason });
+}
+
+/** One refusal may be the answer to two questions. */
+function fireAll(uiStore: Teller, causes: unknown[]): void {
+  const refusal = causes.find(isRefusal);
+  for (const cause of causes) if (cause === refusal || !isRefusal(cause)) fireMediaToast(uiStore, cause);
 }

@@ -45,6 +45,14 @@ export interface ToastEvents {
   'toast.failed_to_join_board': undefined;
   'toast.media_method_call_failed': Reason;
   'toast.device_permission_missing': undefined;
+  'toast.camera_missing': undefined;
+  'toast.camera_busy': undefined;
+  'toast.microphone_missing': undefined;
+  'toast.microphone_busy': undefined;
+  /** `reason` of these three is somebody's name. */
+  'toast.student_camera_missing': Reason;
+  'toast.student_microphone_missing': Reason;
+  'co_video.student_left_stage': Reason;
   'toast.add_screen_share': undefined;
   'toast.remove_screen_share': undefined;
   'roster.open_student_co_video': { teacher: RoleKey };

@@ -3,8 +3,11 @@ import { classNames } from '../class-names';
 import { Icon, type IconType } from '../icon/Icon';
 
 export interface CameraPlaceHolderProps {
-  /** In "none" and "noEnter" it is empty, and lets what lies under it be seen. */
-  state?: 'loading' | 'muted' | 'broken' | 'none' | 'noEnter' | '';
+  /**
+   * In "none" and "noEnter" it is empty, and lets what lies under it be seen. In "stopped" that shines
+   * through: it is the last picture.
+   */
+  state?: 'loading' | 'muted' | 'broken' | 'stopped' | 'none' | 'noEnter' | '';
   className?: string;
   children?: ReactNode;
 }
@@ -13,6 +16,7 @@ const PICTURES: Record<string, IconType> = {
   loading: 'loading',
   muted: 'camera-off',
   broken: 'camera-broken',
+  stopped: 'camera-stopped',
 };
 
 /** Lies over a tile's video and says why there is no picture. */

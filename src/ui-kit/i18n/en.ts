@@ -62,6 +62,7 @@ export const en = {
     received_teacher_accepted: 'Teacher Accepted',
     received_teacher_refused: 'Teacher Refused',
     received_student_cancel: 'A student lowered their hand',
+    student_left_stage: '{reason} is no longer on the stage',
     received_message_timeout: 'No Responder, Try again',
     hands_up_requsted: 'Your request has been sent',
     hands_up_cancelled: 'Your request has been cancelled',
@@ -92,6 +93,9 @@ export const en = {
     teacher_Left: 'The teacher is not in the classroom',
     student_noEnter: 'The student has not entered yet',
     student_Left: 'The student is not in the classroom',
+    noAvailableCamera: 'No camera',
+    no_picture: 'No picture',
+    picture_stopped: 'Picture stopped',
   },
   error: {
     banned: 'Forbidden',
@@ -210,6 +214,14 @@ export const en = {
       'This device did not start. Check that it is connected and that no other program uses it.',
     device_permission_missing:
       "The browser's permission to use the camera or microphone is missing. Allow it in the address bar.",
+    camera_missing: 'No camera was found. Plug one in, and you will be seen.',
+    camera_busy: 'Another program is using the camera. Close it, then switch the camera on again.',
+    microphone_missing: 'No microphone was found. Plug one in, and you will be heard.',
+    microphone_busy:
+      'Another program is using the microphone. Close it, then switch the microphone on again.',
+    student_camera_missing: "{reason} can't be seen: there is no camera, or another program is using it.",
+    student_microphone_missing:
+      "{reason} can't be heard: there is no microphone, or another program is using it.",
     successfully_left_the_business_channel: 'Successfully left the business channel',
     course_started_successfully: 'Course start successfully',
     setting_start_failed: 'Setting start failed',

@@ -53,6 +53,7 @@ import Users from 'lucide-react/icons/users';
 import Video from 'lucide-react/icons/video';
 import VideoOff from 'lucide-react/icons/video-off';
 import Volume2 from 'lucide-react/icons/volume-2';
+import WifiOff from 'lucide-react/icons/wifi-off';
 import X from 'lucide-react/icons/x';
 import ZoomIn from 'lucide-react/icons/zoom-in';
 import ZoomOut from 'lucide-react/icons/zoom-out';
@@ -120,6 +121,7 @@ export const glyphs = {
   camera: Video,
   'camera-off': VideoOff,
   'camera-broken': Unplug,
+  'camera-stopped': WifiOff,
   loading: LoaderCircle,
   'on-podium': SquareUser,
   'invite-to-podium': SquareUser,

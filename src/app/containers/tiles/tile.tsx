@@ -14,6 +14,9 @@ export function onTile(action: UserAction): (user?: TileUser) => unknown {
   return handler;
 }
 
+/** States that a picture alone doesn't explain. */
+const WORDED: StreamInfo['holderState'][] = ['noEnter', 'broken', 'stopped'];
+
 /** What every tile shows of its user. */
 export function tileOf(stream: StreamInfo, { isHost }: SceneVideoConfig): VideoPlayerProps {
   const { account, userUuid, streamUuid, audio, video, renderer, holderState } = stream;
@@ -34,7 +37,7 @@ export function tileOf(stream: StreamInfo, { isHost }: SceneVideoConfig): VideoP
         <RendererView key={renderer.videoTrack?.getTrackId() ?? ''} track={renderer} id={streamUuid} />
       ),
       <CameraPlaceHolder key="placeholder" state={holderState}>
-        {holderState === 'noEnter' && transI18n(stream.placeHolderText ?? '')}
+        {WORDED.includes(holderState) && transI18n(stream.placeHolderText)}
       </CameraPlaceHolder>,
     ],
   };

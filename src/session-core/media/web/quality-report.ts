@@ -13,11 +13,14 @@ export const localVideo = (client: RtcClient): LocalVideoStats => ({
 });
 
 /** Of everybody whose picture arrives. */
-export const remoteVideos = (client: RtcClient): RemoteVideoStats[] =>
-  Object.entries(client.getRemoteVideoStats()).map(([key, { renderFrameRate = Number.NaN }]) => {
+export function remoteVideos(client: RtcClient): RemoteVideoStats[] {
+  const qualities = client.getRemoteNetworkQuality();
+  return Object.entries(client.getRemoteVideoStats()).map(([key, { renderFrameRate = Number.NaN }]) => {
     const uid = Number(key);
-    return { user: { uid }, stats: { uid, decoderOutputFrameRate: renderFrameRate } };
+    const uplinkNetworkQuality = qualities[key]?.uplinkNetworkQuality;
+    return { user: { uid }, stats: { uid, decoderOutputFrameRate: renderFrameRate, uplinkNetworkQuality } };
   });
+}
 
 /**
  * The first picture is there, but the rates come with the next regular report: until then a tile

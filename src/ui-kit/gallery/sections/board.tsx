@@ -101,7 +101,7 @@ export default function BoardTools() {
       </Item>
       <Item title="Places without a picture">
         <div className="gallery-line">
-          {(['muted', 'loading', 'broken', 'none'] as const).map((state) => (
+          {(['muted', 'loading', 'broken', 'stopped', 'none'] as const).map((state) => (
             <Card key={state} width={144} height={144}>
               <CameraPlaceHolder state={state} />
             </Card>
