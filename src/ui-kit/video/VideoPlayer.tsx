@@ -1,6 +1,7 @@
-import { memo } from 'react';
+import { memo, useId } from 'react';
 import { classNames } from '../class-names';
 import { RewardPlayer } from '../feedback/RewardPlayer';
+import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
 import { Popover } from '../popover/Popover';
 import { isSameTile } from './same-tile';
@@ -42,6 +43,27 @@ function UserLabel({ username, micEnabled, micVolume }: UserLabelProps) {
   );
 }
 
+interface TileStateProps {
+  id: string;
+  isMicOn: boolean;
+  isCameraOn: boolean;
+  mayWrite: boolean;
+}
+
+/** What the tile's pictures say, for those who don't see them. */
+function TileState({ id, isMicOn, isCameraOn, mayWrite }: TileStateProps) {
+  const states = [
+    isMicOn ? 'microphone_on' : 'microphone_off',
+    isCameraOn ? 'camera_on' : 'camera_off',
+    ...(mayWrite ? ['board_granted'] : []),
+  ];
+  return (
+    <span id={id} className="visually-hidden">
+      {states.map((state) => transI18n(`tile.${state}`)).join(', ')}
+    </span>
+  );
+}
+
 /** One participant: the picture is the caller's; name, microphone, stars and tools lie over it. */
 export const VideoPlayer = memo(function VideoPlayer({
   uid = '',
@@ -49,7 +71,7 @@ export const VideoPlayer = memo(function VideoPlayer({
   stars = 0,
   micEnabled = false,
   micVolume = 0,
-  cameraEnabled,
+  cameraEnabled = false,
   whiteboardGranted,
   isHost,
   userType = 'student',
@@ -76,6 +98,8 @@ export const VideoPlayer = memo(function VideoPlayer({
   children,
   ...rest
 }: VideoPlayerProps) {
+  const stateId = useId();
+  const isBoardShown = Boolean(whiteboardGranted) && userType === 'student';
   const state = { uid, micEnabled, cameraEnabled, whiteboardGranted, privateCallEnabled, isOnPodium };
   const offer = { isHost, hideOffAllPodium, hideOffPodium, hideStars, hideBoardGranted, hidePrivateChat };
   const events = { onMicClick, onCameraClick, onOffAllPodiumClick, onOffPodiumClick };
@@ -92,6 +116,7 @@ export const VideoPlayer = memo(function VideoPlayer({
       <div
         role="group"
         aria-label={username}
+        aria-describedby={stateId}
         tabIndex={hideControl ? undefined : 0}
         {...rest}
         className={classNames('video-player', className)}
@@ -107,12 +132,13 @@ export const VideoPlayer = memo(function VideoPlayer({
         )}
         <div className="video-foot">
           <UserLabel {...{ username, micEnabled, micVolume }} />
-          {whiteboardGranted && userType === 'student' && (
+          {isBoardShown && (
             <span className="video-label video-granted">
               <Icon type="authorized-operate" />
             </span>
           )}
         </div>
+        <TileState id={stateId} isMicOn={micEnabled} isCameraOn={cameraEnabled} mayWrite={isBoardShown} />
         <Rewards user={String(uid)} stars={stars} />
       </div>
     </Popover>
