@@ -57,6 +57,10 @@ test.each([
   expect(container.querySelectorAll('.wide')).toHaveLength(1);
 });
 
-test('`useMounted` gives a flag', () => {
-  expect(renderHook(useMounted).result.current).toBe(true);
+test('`useMounted` tells late callers that the component has gone', () => {
+  const { result, unmount } = renderHook(useMounted);
+  const flag = result.current;
+  expect(flag.current).toBe(true);
+  unmount();
+  expect(flag.current).toBe(false);
 });

@@ -71,3 +71,19 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
   await page.keyboard.press('Backspace');
   await expect.poll(() => texts.count(), PATIENCE).toBe(1);
 });
+
+it('offers over a shared screen only what works on it', async () => {
+  const { page } = await people.open(services().origin);
+  await enter(page, { name: 'tom', role: 'Teacher', room: 'screen' });
+  const offered = () =>
+    page
+      .locator('.toolbar .tool, .board-zoom button')
+      .evaluateAll((buttons) => buttons.map((button) => button.getAttribute('aria-label')));
+  await page.locator('.pennet-whiteboard').waitFor(PATIENCE);
+  const before = await offered();
+  await page.getByRole('button', { name: 'Tools', exact: true }).hover();
+  await page.getByRole('button', { name: 'Screen Share' }).click();
+  await expect.poll(offered, PATIENCE).toEqual(['Tools', 'User List', 'full screen']);
+  await page.getByRole('button', { name: 'Stop Screen Share' }).click();
+  await expect.poll(offered, PATIENCE).toEqual(before);
+});

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { EduRoleTypeEnum } from '../../session-core/enums';
 import { useChatContext, useGlobalContext, useRoomContext } from '../../stores';
-import { Chat } from '../../ui-kit';
+import { Chat, useRoomForm } from '../../ui-kit';
 import { logFailure } from '../log-failure';
 import { useChatHistory } from './useChatHistory';
 
@@ -18,23 +18,27 @@ function useDraft() {
   return { text, setText, send };
 }
 
-/** In full screen the chat starts as a button, else open; between two changes the user decides. */
-function useCollapseInFullScreen() {
+/**
+ * In full screen and on a phone nothing is beside the board: there the chat starts as a button, else open. Between
+ * two changes the user decides.
+ */
+function useFloating(): boolean {
   const { isFullScreen } = useGlobalContext();
+  const isFloating = useRoomForm() !== 'wide' || isFullScreen;
   const { chatCollapse, toggleChatMinimize } = useChatContext();
   const follow = useEffectEvent((collapse: boolean) => {
     if (collapse !== chatCollapse) toggleChatMinimize();
   });
-  useEffect(() => follow(isFullScreen), [isFullScreen]);
+  useEffect(() => follow(isFloating), [isFloating]);
+  return isFloating;
 }
 
 export const ChatContainer = observer(function ChatContainer() {
   const { isHost, messageList, unreadMessageCount, canChatting, chatCollapse, ...chat } = useChatContext();
-  const { isFullScreen } = useGlobalContext();
+  const isFloating = useFloating();
   const { userUuid, userRole } = useRoomContext().roomInfo;
   const { text, setText, send } = useDraft();
   const pullHistory = useChatHistory();
-  useCollapseInFullScreen();
   return (
     <Chat
       {...{ isHost, canChatting }}
@@ -43,7 +47,7 @@ export const ChatContainer = observer(function ChatContainer() {
       messages={messageList}
       unreadCount={unreadMessageCount}
       collapse={chatCollapse}
-      showCloseIcon={isFullScreen}
+      showCloseIcon={isFloating}
       chatText={text}
       onText={setText}
       onSend={send}

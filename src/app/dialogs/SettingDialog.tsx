@@ -15,6 +15,8 @@ export const SettingDialog = observer(function SettingDialog({ id }: DialogIdent
   // Who came without the device test and isn't on the podium has never opened a device.
   const { listDevices } = media;
   useEffect(() => listDevices(), [listDevices]);
+  // There is but one, which the store names in English.
+  const speakers = speakerList.map((speaker) => ({ ...speaker, label: transI18n('device.browser_default') }));
   const close = () => media.removeDialog(id);
   return (
     <Modal
@@ -25,7 +27,8 @@ export const SettingDialog = observer(function SettingDialog({ id }: DialogIdent
       footer={[confirmButton()]}
     >
       <Setting
-        {...{ cameraList, microphoneList, speakerList, speakerId }}
+        {...{ cameraList, microphoneList, speakerId }}
+        speakerList={speakers}
         cameraId={inUse(cameraList, cameraId)}
         microphoneId={inUse(microphoneList, microphoneId)}
         hasMicrophoneVolume={false}

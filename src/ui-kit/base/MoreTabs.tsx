@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { classNames } from '../class-names';
+import { transI18n } from '../i18n/translator';
 import { Popover } from '../popover/Popover';
 import type { TabEntry } from './Tabs';
 
@@ -37,7 +38,7 @@ export function MoreTabs({ entries, icon, activeKey, onChoose }: MoreTabsProps) 
       overlayClassName="option-list"
       content={list}
     >
-      <button type="button" className="icon-btn" aria-label="…" aria-expanded={isOpen}>
+      <button type="button" className="icon-btn" aria-label={transI18n('tool.more')} aria-expanded={isOpen}>
         {icon}
       </button>
     </Popover>

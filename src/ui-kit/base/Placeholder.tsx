@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { classNames } from '../class-names';
+import { transI18n } from '../i18n/translator';
 import { pictures } from './pictures';
 
 export interface PlaceholderProps extends ComponentProps<'div'> {
@@ -20,7 +21,12 @@ export function Placeholder({
   const { drawing, ...size } = pictures[placeholderType];
   return (
     <div {...rest} className={classNames('placeholder', className)} style={{ backgroundColor, ...style }}>
-      <div role="img" aria-label="no messages" className="placeholder-picture" style={size}>
+      <div
+        role="img"
+        aria-label={transI18n('placeholder.empty')}
+        className="placeholder-picture"
+        style={size}
+      >
         {drawing}
       </div>
       {placeholderDesc && <div className="placeholder-desc">{placeholderDesc}</div>}

@@ -19,7 +19,7 @@ it('shows the tab that is chosen from the list of those that do not fit, althoug
     </ClassroomRoot>,
   );
   await expect.element(page.getByRole('tabpanel')).toHaveTextContent('All about Algebra');
-  await page.getByRole('button', { name: '…' }).click();
+  await page.getByRole('button', { name: 'more' }).click();
   await page.getByRole('button', { name: 'Calculus' }).click();
   await expect.element(page.getByRole('tabpanel')).toHaveTextContent('All about Calculus');
 });

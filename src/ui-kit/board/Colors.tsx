@@ -1,6 +1,7 @@
 import { type CSSProperties, useState } from 'react';
 import { classNames } from '../class-names';
 import { useWatch } from '../hooks/useWatch';
+import { transI18n } from '../i18n/translator';
 import { Slider } from '../inputs/Slider';
 import { type ToolButtonProps, ToolChooser } from './ToolChooser';
 
@@ -33,6 +34,9 @@ export interface ColorsProps extends ToolButtonProps {
   onSliderChange?: (value: number) => void;
   hover?: boolean;
 }
+
+/** A caller's own colour is called by its code. */
+const nameOf = (color: string) => (PALETTE.includes(color) ? transI18n(`palette.${color}`) : color);
 
 const inColor = (color: string) => ({ '--swatch': color }) as CSSProperties;
 
@@ -76,7 +80,7 @@ export function Colors({
           <button
             key={color}
             type="button"
-            aria-label={color}
+            aria-label={nameOf(color)}
             aria-pressed={color === activeColor}
             className={classNames('swatch', color === activeColor && 'active')}
             style={inColor(color)}

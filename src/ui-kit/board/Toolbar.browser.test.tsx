@@ -1,7 +1,7 @@
 import { cleanup, render } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { ClassroomRoot, Colors, OrvanaCSSBasement, Pens, type Tool, Toolbar } from '..';
+import { ClassroomRoot, Colors, OrvanaCSSBasement, Pens, type Tool, Toolbar, ZoomController } from '..';
 
 afterEach(cleanup);
 
@@ -56,6 +56,15 @@ it('opens the colours with the width that was last chosen there', async () => {
   await expect.element(slider).not.toBeInTheDocument();
   await userEvent.keyboard('{Enter}');
   await expect.element(slider).toHaveAttribute('aria-valuenow', '5');
+});
+
+it('takes the text of a button away with the click, as it covers the last line of a slide', async () => {
+  board(<ZoomController style={{ marginTop: 100 }} />);
+  const tip = page.getByRole('tooltip', { name: 'forward' });
+  await userEvent.hover(button('forward'));
+  await expect.element(tip).toBeVisible();
+  await userEvent.click(button('forward'));
+  await expect.element(tip).not.toBeInTheDocument();
 });
 
 it('darkens its lower edge while more tools lie below', async () => {

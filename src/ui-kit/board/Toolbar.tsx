@@ -48,7 +48,7 @@ export function Toolbar({
       <div className="toolbar-fold">
         <IconButton
           icon={<Icon type={isOpened ? 'fold' : 'unfold'} />}
-          label={transI18n('scaffold.tools')}
+          label={transI18n('scaffold.toolbar')}
           placement="right"
           aria-expanded={isOpened}
           onClick={toggle}

@@ -22,6 +22,8 @@ export interface ZoomControllerProps extends Omit<ComponentProps<'div'>, 'childr
   totalPage?: number;
   /** Offers full screen; otherwise the way out of it. */
   maximum?: boolean;
+  /** Something lies over the board: full screen is all that is left to choose. */
+  isCovered?: boolean;
   clickHandler?: (type: ZoomClick) => void;
 }
 
@@ -31,6 +33,7 @@ export function ZoomController({
   currentPage = 0,
   totalPage = 0,
   maximum = false,
+  isCovered = false,
   clickHandler = console.log,
   className,
   ...rest
@@ -46,15 +49,19 @@ export function ZoomController({
   return (
     <div {...rest} className={classNames('zoom-controller', className)} data-covers-board>
       {button(maximum ? 'max' : 'min')}
-      {button('zoom-out')}
-      <span className="zoom-value">{zoomValue}%</span>
-      {button('zoom-in')}
-      <span className="zoom-line" />
-      {button('backward')}
-      <span className="zoom-page">
-        {currentPage}/{totalPage}
-      </span>
-      {button('forward')}
+      {!isCovered && (
+        <>
+          {button('zoom-out')}
+          <span className="zoom-value">{zoomValue}%</span>
+          {button('zoom-in')}
+          <span className="zoom-line" />
+          {button('backward')}
+          <span className="zoom-page">
+            {currentPage}/{totalPage}
+          </span>
+          {button('forward')}
+        </>
+      )}
     </div>
   );
 }

@@ -15,7 +15,9 @@ const timeText = (time: number): string => (time ? dayjs(time).format('YYYY-MM-D
 
 const CheckCell = (props: CheckBoxProps) => (
   <Col className="cloud-check">
-    <CheckBox {...props} />
+    <label>
+      <CheckBox {...props} />
+    </label>
   </Col>
 );
 

@@ -37,6 +37,7 @@ export function HandsUpSender({ state, onClick, className, ...rest }: HandsUpSen
         }
         label={transI18n('hands_up')}
         aria-pressed={shown === 'actived'}
+        aria-disabled={shown === 'forbidden'}
         placement="top"
         onClick={() => onClick?.()}
       />

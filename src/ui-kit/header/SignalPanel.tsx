@@ -5,7 +5,7 @@ export interface NetworkMonitor {
   cpuUsage: number;
   /** Milliseconds. Like the loss, absent while nothing can be measured. */
   networkLatency?: number;
-  /** "excellent", "good", "bad" or "unknown". */
+  /** "excellent", "good", "bad" or "unknown": also the keys of their texts. */
   networkQuality: string;
   /** Per cent. */
   packetLostRate?: number;
@@ -34,7 +34,7 @@ export function SignalPanel({ monitor, isNative }: SignalPanelProps) {
     <div className="signal-panel">
       <Figure label="signal.delay">{measured(networkLatency, 'ms')}</Figure>
       <Figure label="signal.lose">{measured(packetLostRate, '%')}</Figure>
-      <Figure label="signal.status">{networkQuality}</Figure>
+      <Figure label="signal.status">{transI18n(`signal.${networkQuality}`)}</Figure>
       {isNative && <Figure label="signal.CPU">{`${cpuUsage}%`}</Figure>}
     </div>
   );

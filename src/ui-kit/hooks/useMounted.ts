@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 
-/** Read it in what ends later than the component may: `.current` is false once that is gone. */
-export function useMountedRef() {
+/** For what ends later than the component may: `.current` is true as long as that is there. */
+export function useMounted(): { readonly current: boolean } {
   const mounted = useRef(true);
   useEffect(() => {
     mounted.current = true;
@@ -11,6 +11,3 @@ export function useMountedRef() {
   }, []);
   return mounted;
 }
-
-/** The flag as it is while the component renders. */
-export const useMounted = (): boolean => useMountedRef().current;

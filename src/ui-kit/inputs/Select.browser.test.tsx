@@ -30,6 +30,16 @@ it('is used by keyboard inside a dialog that holds the focus', async () => {
   await expect.element(field).toHaveFocus();
 });
 
+it('goes to what is typed, in a closed list too', async () => {
+  const choose = vi.fn<(value: number) => void>();
+  const names = ['Default', 'Built in', 'Bus 2', 'Bus 10'].map((label, value) => ({ label, value }));
+  render(<Select aria-label="Microphone" options={names} value={0} onChange={choose} />);
+  await userEvent.keyboard('{Tab}bus 1{Enter}');
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  await userEvent.keyboard('{Enter}bb{Enter}');
+  expect(choose.mock.calls).toEqual([[3], [2]]);
+});
+
 it('opens and chooses with the space bar', async () => {
   const choose = vi.fn<(value: number) => void>();
   render(<Select aria-label="Microphone" options={options} value={0} onChange={choose} />);

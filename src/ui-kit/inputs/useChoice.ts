@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
+import { useTypeAhead } from './useTypeAhead';
 
 export interface SelectOption<V = string> {
   label: string;
@@ -18,6 +19,7 @@ export function useChoice<V>(
   const [query, setQuery] = useState('');
   const [pointed, setPointed] = useState(0);
   const offered = options.filter(({ label }) => label.toLowerCase().includes(query.toLowerCase()));
+  const find = useTypeAhead(offered.map(({ label }) => label));
 
   const setListOpen = (next: boolean) => {
     setOpen(next);
@@ -47,9 +49,17 @@ export function useChoice<V>(
     Enter: () => choose(offered[pointed]),
   };
   const onKeyDown = (event: KeyboardEvent) => {
+    const isButton = event.currentTarget.tagName === 'BUTTON';
+    const found = isButton ? find(event, pointed) : undefined;
+    if (found !== undefined) {
+      event.preventDefault();
+      if (!isOpen) setListOpen(true);
+      setPointed(found);
+      return;
+    }
     const opens = event.key === 'ArrowDown' || event.key === 'ArrowUp';
     // In the search field the space bar writes a blank.
-    const key = event.key === ' ' && event.currentTarget.tagName === 'BUTTON' ? 'Enter' : event.key;
+    const key = event.key === ' ' && isButton ? 'Enter' : event.key;
     const action = isOpen ? keys[key] : opens && (() => setListOpen(true));
     // Enter also ends a word of an input method.
     if (!action || event.nativeEvent.isComposing) return;

@@ -1,7 +1,7 @@
 import { Portal, Slot } from 'radix-ui';
 import { DismissableLayer, Popper, Presence } from 'radix-ui/internal';
 import { type CSSProperties, type ReactElement, type ReactNode, useLayoutEffect, useRef } from 'react';
-import { useLayerContainer } from '../root';
+import { useLayerContainer, useRoomForm } from '../root';
 import { anchoring, type Placement } from './placement';
 
 /** Pixels between the anchor and what opens beside it. */
@@ -38,6 +38,7 @@ export function Layer(props: LayerProps) {
   const anchorElement = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const container = useLayerContainer();
+  const isUpright = useRoomForm() === 'upright';
   const keepOpenOnAnchor = (event: Event) => {
     if (anchorElement.current?.contains(event.target as Node)) event.preventDefault();
   };
@@ -70,7 +71,7 @@ export function Layer(props: LayerProps) {
             onDismiss={() => state.setOpen(false)}
           >
             <Popper.Content
-              {...anchoring(placement)}
+              {...anchoring(placement, isUpright)}
               ref={content}
               sideOffset={DISTANCE}
               collisionBoundary={container?.closest('.bounded') ?? []}

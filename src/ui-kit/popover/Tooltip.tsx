@@ -56,6 +56,8 @@ export function Tooltip({
       anchorProps={rest}
       anchor={
         <Slot.Root
+          // Who has clicked knows what it is for, and may look at what lies under the text.
+          onClick={() => hover.setOpen(false)}
           onFocus={(event) => event.currentTarget.matches(':focus-visible') && hover.enter()}
           onBlur={hover.leave}
         >

@@ -1,7 +1,8 @@
-import { memo } from 'react';
+import { memo, useId } from 'react';
 import { RoleMark } from '../base/RoleMark';
 import { classNames } from '../class-names';
 import { RewardPlayer } from '../feedback/RewardPlayer';
+import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
 import { Popover } from '../popover/Popover';
 import { isSameTile } from './same-tile';
@@ -45,6 +46,27 @@ function UserLabel({ username, isTeacher, micEnabled, micVolume }: UserLabelProp
   );
 }
 
+interface TileStateProps {
+  id: string;
+  isMicOn: boolean;
+  isCameraOn: boolean;
+  mayWrite: boolean;
+}
+
+/** What the tile's pictures say, for those who don't see them. */
+function TileState({ id, isMicOn, isCameraOn, mayWrite }: TileStateProps) {
+  const states = [
+    isMicOn ? 'microphone_on' : 'microphone_off',
+    isCameraOn ? 'camera_on' : 'camera_off',
+    ...(mayWrite ? ['board_granted'] : []),
+  ];
+  return (
+    <span id={id} className="visually-hidden">
+      {states.map((state) => transI18n(`tile.${state}`)).join(', ')}
+    </span>
+  );
+}
+
 /** One participant: the picture is the caller's; name, microphone, stars and tools lie over it. */
 export const VideoPlayer = memo(function VideoPlayer({
   uid = '',
@@ -52,7 +74,7 @@ export const VideoPlayer = memo(function VideoPlayer({
   stars = 0,
   micEnabled = false,
   micVolume = 0,
-  cameraEnabled,
+  cameraEnabled = false,
   whiteboardGranted,
   isHost,
   userType = 'student',
@@ -79,6 +101,8 @@ export const VideoPlayer = memo(function VideoPlayer({
   children,
   ...rest
 }: VideoPlayerProps) {
+  const stateId = useId();
+  const isBoardShown = Boolean(whiteboardGranted) && userType === 'student';
   const state = { uid, micEnabled, cameraEnabled, whiteboardGranted, privateCallEnabled, isOnPodium };
   const offer = { isHost, hideOffAllPodium, hideOffPodium, hideStars, hideBoardGranted, hidePrivateChat };
   const events = { onMicClick, onCameraClick, onOffAllPodiumClick, onOffPodiumClick };
@@ -95,6 +119,7 @@ export const VideoPlayer = memo(function VideoPlayer({
       <div
         role="group"
         aria-label={username}
+        aria-describedby={stateId}
         tabIndex={hideControl ? undefined : 0}
         {...rest}
         className={classNames('video-player', className)}
@@ -113,12 +138,13 @@ export const VideoPlayer = memo(function VideoPlayer({
             {...{ username, micEnabled, micVolume }}
             isTeacher={userType === 'teacher' && uid !== ''}
           />
-          {whiteboardGranted && userType === 'student' && (
+          {isBoardShown && (
             <span className="video-label video-granted">
               <Icon type="authorized-operate" />
             </span>
           )}
         </div>
+        <TileState id={stateId} isMicOn={micEnabled} isCameraOn={cameraEnabled} mayWrite={isBoardShown} />
         <Rewards user={String(uid)} stars={stars} />
       </div>
     </Popover>

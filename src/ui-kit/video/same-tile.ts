@@ -18,6 +18,7 @@ export const isSameTile = (one: object, other: object): boolean => {
   const before = Object.entries(one);
   const now: Props = { ...other };
   return (
-    before.length === Object.keys(now).length && before.every(([name, value]) => isSame(value, now[name]))
+    before.length === Object.keys(now).length &&
+    before.every(([name, value]) => name in now && isSame(value, now[name]))
   );
 };

@@ -1,13 +1,20 @@
 import { observer } from 'mobx-react-lite';
-import { useBoardContext, useGlobalContext } from '../../../stores';
+import { useBoardContext, useGlobalContext, useScreenShareContext } from '../../../stores';
 import { type Tool, Toolbar } from '../../../ui-kit';
 import { CloudDiskDialog } from '../../dialogs/cloud/CloudDiskDialog';
 import { RosterDialog } from '../../dialogs/RosterDialog';
 import { StudentRosterDialog } from '../../dialogs/StudentRosterDialog';
 
+/** The others change the board, which nobody sees while a screen is shared. */
+const BESIDE_SCREEN = ['tools', 'register', 'student_list'];
+
 export const BoardToolbar = observer(function BoardToolbar() {
   const { tools, currentSelector, activeMap, setTool } = useBoardContext();
   const { addDialog } = useGlobalContext();
+  const { screenShareStream } = useScreenShareContext();
+  // They are those of the table that was installed.
+  const all = tools as Tool[];
+  const offered = screenShareStream ? all.filter(({ value }) => BESIDE_SCREEN.includes(value)) : all;
   const choose = (tool: string) => {
     console.log('handleToolClick tool click', tool);
     setTool(tool);
@@ -15,8 +22,5 @@ export const BoardToolbar = observer(function BoardToolbar() {
     if (tool === 'register') addDialog(RosterDialog);
     if (tool === 'student_list') addDialog(StudentRosterDialog);
   };
-  return (
-    // They are those of the table that was installed.
-    <Toolbar tools={tools as Tool[]} active={currentSelector} activeMap={activeMap} onClick={choose} />
-  );
+  return <Toolbar tools={offered} active={currentSelector} activeMap={activeMap} onClick={choose} />;
 });

@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite';
-import { useBoardContext, useGlobalContext } from '../../../stores';
+import { useBoardContext, useGlobalContext, useScreenShareContext } from '../../../stores';
 import { type ZoomClick, ZoomController } from '../../../ui-kit';
 
 /** Full screen, zoom and pages. */
 export const BoardZoom = observer(function BoardZoom() {
   const { isFullScreen } = useGlobalContext();
+  const { screenShareStream } = useScreenShareContext();
   const { zoomValue, currentPage, totalPage, ...board } = useBoardContext();
   const actions: Record<ZoomClick, () => void> = {
     max: () => board.zoomBoard('fullscreen'),
@@ -19,6 +20,7 @@ export const BoardZoom = observer(function BoardZoom() {
       {...{ zoomValue, currentPage, totalPage }}
       className="board-zoom"
       maximum={!isFullScreen}
+      isCovered={Boolean(screenShareStream)}
       clickHandler={(type) => actions[type]()}
     />
   );

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useAppPluginContext, useBoardContext } from '../../../stores';
+import { useAppPluginContext, useBoardContext, useScreenShareContext } from '../../../stores';
 import { type CabinetItem, Icon, ToolCabinet, type ToolProps, transI18n } from '../../../ui-kit';
 import { logFailure } from '../../log-failure';
 
@@ -7,9 +7,16 @@ import { logFailure } from '../../log-failure';
 export const ToolsCabinet = observer(function ToolsCabinet({ hover }: ToolProps) {
   const { currentSelector, startOrStopSharing, setLaserPoint } = useBoardContext();
   const { appPlugins, onLaunchAppPlugin } = useAppPluginContext();
+  const { screenShareStream } = useScreenShareContext();
+  const laser = {
+    id: 'laser',
+    icon: <Icon type="laser-pointer" />,
+    name: transI18n('scaffold.laser_pointer'),
+  };
   const entries: CabinetItem[] = [
     { id: 'screenShare', icon: <Icon type="share-screen" />, name: transI18n('scaffold.screen_share') },
-    { id: 'laser', icon: <Icon type="laser-pointer" />, name: transI18n('scaffold.laser_pointer') },
+    // It points at the board, and that is covered then.
+    ...(screenShareStream ? [] : [laser]),
     ...appPlugins.map(({ appIdentifier, appName }) => ({
       id: appIdentifier,
       icon: <Icon type="share-screen" />,

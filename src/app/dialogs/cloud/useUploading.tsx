@@ -1,13 +1,6 @@
 import { useEffect, useState } from 'react';
 import { type ChosenFile, mapFileType, useBoardContext, useGlobalContext } from '../../../stores';
-import {
-  formatFileSize,
-  Toast,
-  transI18n,
-  type UploadItem,
-  UploadWindow,
-  useMountedRef,
-} from '../../../ui-kit';
+import { formatFileSize, Toast, transI18n, type UploadItem, UploadWindow, useMounted } from '../../../ui-kit';
 import { failureText } from './failure-text';
 
 /** Ms for which the success stands over the list. */
@@ -25,7 +18,7 @@ const itemOf = ({ file, ext, resourceName, progress, isConverting }: ChosenFile)
 export function useUploading() {
   const { upload } = useBoardContext();
   const { addToast } = useGlobalContext();
-  const isOpen = useMountedRef();
+  const isOpen = useMounted();
   const [hasSucceeded, setSucceeded] = useState(false);
   useEffect(() => {
     const timer = hasSucceeded ? setTimeout(() => setSucceeded(false), SUCCESS_MS) : undefined;

@@ -8,7 +8,7 @@ import { useHomeForm } from './useHomeForm';
 export const HomePage = observer(function HomePage() {
   const { form, change, changeLanguage, changeRegion, enter } = useHomeForm();
   return (
-    <ClassroomRoot lang={form.language}>
+    <ClassroomRoot lang={form.language} className="bounded">
       <OrvanaCSSBasement />
       <I18nProvider language={form.language}>
         <Home

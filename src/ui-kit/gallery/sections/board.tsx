@@ -98,6 +98,7 @@ export default function BoardTools() {
           <ZoomController zoomValue={100} currentPage={3} totalPage={12} maximum />
         </div>
         <ZoomController />
+        <ZoomController maximum isCovered />
       </Item>
       <Item title="Places without a picture">
         <div className="gallery-line">

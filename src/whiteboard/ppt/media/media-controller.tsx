@@ -1,5 +1,6 @@
-import type { CSSProperties, PointerEvent, ReactNode, SyntheticEvent } from 'react';
+import { useState, type CSSProperties, type PointerEvent, type ReactNode, type SyntheticEvent } from 'react';
 import { hosts } from '../../../wire/settings';
+import { speaksChinese } from '../../display/index';
 import type { ResourceLoader } from '../document';
 import { clamp } from '../style';
 
@@ -43,11 +44,16 @@ export function placeController(media: Element, slide: HTMLElement): { left: num
   };
 }
 
+/** The English names stand in the code. */
+const CHINESE = { play: '播放', pause: '暂停', seek: '播放进度' };
+
 /** In React's tree the bar lies inside its shape, whose click may be a trigger. */
 const keep = (event: SyntheticEvent) => event.stopPropagation();
 
 export function MediaController(props: Props): ReactNode {
   const { playing, startTime = 0, endTime = 0 } = props;
+  const [bar, setBar] = useState<Element | null>(null);
+  const nameOf = (control: keyof typeof CHINESE) => (speaksChinese(bar) ? CHINESE[control] : control);
   if (!props.display) return null;
   const total = Math.max(0, props.duration - startTime - endTime);
   const current = clamp(props.currentTime - startTime, 0, total);
@@ -57,10 +63,10 @@ export function MediaController(props: Props): ReactNode {
   };
   const action = playing ? 'pause' : 'play';
   return (
-    <div className={EVENT_SOURCE} style={{ ...BAR, ...props.style }} onClick={keep}>
+    <div ref={setBar} className={EVENT_SOURCE} style={{ ...BAR, ...props.style }} onClick={keep}>
       <button
         type="button"
-        aria-label={action}
+        aria-label={nameOf(action)}
         className={EVENT_SOURCE}
         style={BUTTON}
         onClick={() => (playing ? props.onPauseClick() : props.onPlayClick())}
@@ -70,7 +76,7 @@ export function MediaController(props: Props): ReactNode {
       <span style={TIME}>{`${formatTime(current)}/${formatTime(total)}`}</span>
       <div
         role="slider"
-        aria-label="seek"
+        aria-label={nameOf('seek')}
         aria-valuemax={Math.floor(total)}
         aria-valuenow={Math.floor(current)}
         className={EVENT_SOURCE}
