@@ -11,6 +11,7 @@ export type { CursorAdapter } from './display/render/cursors/cursor-adapter';
 export type { Color } from './primitives/color';
 export type { Rectangle, Size } from './primitives/geometry';
 export { authorOf } from './sync/engine/toolkit/identifiers';
+export { pathOfText } from './sync/model/scenes/scene-path';
 export type { GlobalState } from './sync/model/abstract-appliance-manager';
 export { ApplianceNames } from './sync/model/appliances/appliance-names';
 export type { MemberDisplayer } from './sync/model/members/member-displayer';

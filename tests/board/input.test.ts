@@ -92,12 +92,15 @@ it('shows a text whole to its writer, past the edge, and to whoever has a wider 
   await tom.page.keyboard.type('far beyond the edge');
   const field = (painter: Painter) => painter.page.locator('.textarea-container textarea');
   await expect.poll(() => field(amy).inputValue()).toBe('far beyond the edge');
-  const right = async () => {
-    const { x, width } = (await field(tom).boundingBox())!;
-    return x + width;
+  const expectWhole = async (painter: Painter) => {
+    const right = async () => {
+      const { x, width } = (await field(painter).boundingBox())!;
+      return x + width;
+    };
+    await expect.poll(right).toBeLessThan(800);
   };
-  await expect.poll(right).toBeLessThan(800);
-  expect(await amy.page.evaluate(() => board.room!.state.cameraState.centerX)).toBe(0);
+  await expectWhole(tom);
+  await expectWhole(amy);
   expect(await field(amy).evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
   const mark = amy.page.getByText('tom', { exact: true });
   await expect
@@ -105,7 +108,11 @@ it('shows a text whole to its writer, past the edge, and to whoever has a wider 
     .toBeGreaterThan(300 + (await field(amy).boundingBox())!.height);
 
   await tom.page.keyboard.press('Escape');
-  await expect.poll(async () => (await field(tom).boundingBox())!.x).toBe(650);
+  await tom.page.locator('.my-textarea').waitFor({ state: 'detached' });
+  // What has been written stays in sight, also when the board is measured anew.
+  await tom.page.evaluate(() => board.moveCamera());
+  await expectWhole(tom);
+  await expectWhole(amy);
   await tom.tool('pen');
   const hand = await Hand.on(tom.page);
   await hand.write('finger', [

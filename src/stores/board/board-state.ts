@@ -47,6 +47,8 @@ export abstract class BoardState extends ZoomRuleController {
   totalPage = 0;
   activeFooterItem = '';
   scale = 0;
+  /** What was asked for while the line was away, by its kind: who clicks again means it once. */
+  private readonly postponed = new Map<string, () => void>();
 
   constructor(readonly appStore: AppStore) {
     super();
@@ -148,7 +150,24 @@ export abstract class BoardState extends ZoomRuleController {
     return room?.isWritable && room.phase === RoomPhase.Connected ? room : undefined;
   }
 
+  /** The line is away, and this user's member is still in the room. */
+  protected get isWriterAway(): boolean {
+    return this.room?.phase === RoomPhase.Reconnecting && this.room.isWritable;
+  }
+
+  /** For the line's return. Whoever may not write, or has lost the board for good, has nothing to wait for. */
+  protected postpone(kind: string, deed: () => void): void {
+    if (this.isWriterAway) this.postponed.set(kind, deed);
+  }
+
+  protected makeUp(): void {
+    const deeds = [...this.postponed.values()];
+    this.postponed.clear();
+    if (this.writableRoom) for (const deed of deeds) deed();
+  }
+
   protected resetState(): void {
+    this.postponed.clear();
     this.activeMap = {};
     this.currentPage = 0;
     this.totalPage = 0;

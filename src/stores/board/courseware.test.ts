@@ -197,3 +197,31 @@ it('begins a deck anew when it is opened again', async () => {
   });
   expect(JSON.stringify(state())).not.toMatch(/de-ck-0":{"seq|de-ck-1/);
 });
+
+it('does what the teacher asks for during an outage when the line is back, and each thing once', async () => {
+  const { board } = await teacherIn('away', { courseWareList: [DECK] });
+  const ben = await Member.inClass('ben', { room: 'away' });
+  onTestFinished(() => ben.act(() => ben.room.leave()));
+  const look = ({ room, resourcesList, isFullScreen }: BoardStore) => [
+    room?.state.sceneState.scenePath,
+    resourcesList.length,
+    isFullScreen,
+  ];
+  await board.putSceneByResourceUuid('deck');
+  for (const _page of [1, 2, 3]) board.setTool('blank-page');
+  board.changePage(0);
+
+  await boards.cut('away', 300);
+  await vi.waitUntil(() => board.line === 'reconnecting', PATIENCE);
+  board.closeMaterial('deck');
+  for (const _click of [1, 2, 3]) board.changeFooterMenu('next_page');
+  board.setTool('pen');
+  board.changeHexColor('#102030');
+  board.zoomBoard('fullscreen');
+  expect([board.selector, board.currentColor, board.isFullScreen]).toEqual(['pen', '#102030', true]);
+
+  await expect.poll(() => look(ben.store.boardStore as BoardStore), PATIENCE).toEqual(['/1', 1, true]);
+  expect(look(board)).toEqual(['/1', 1, true]);
+  const pen = { currentApplianceName: 'pencil', strokeColor: [16, 32, 48] };
+  expect(board.room!.state.memberState).toMatchObject(pen);
+});

@@ -147,7 +147,7 @@ export abstract class BoardCourseware extends BoardTools {
   /** Does nothing for those who only watch. */
   changeSceneItem(resourceUuid: string): void {
     const room = this.writableRoom;
-    if (!room) return;
+    if (!room) return this.postpone('page', () => this.changeSceneItem(resourceUuid));
     const path = this.pathOfTab(resourceUuid);
     if (!path) return;
     if (this.shownKey !== resourceUuid) room.setScenePath(path);
@@ -161,9 +161,10 @@ export abstract class BoardCourseware extends BoardTools {
   /** The pages stay in the room, and with them what was drawn on them. */
   closeMaterial(resourceUuid: string): void {
     const room = this.writableRoom;
+    if (!room) return this.postpone(`close ${resourceUuid}`, () => this.closeMaterial(resourceUuid));
     const { roomScenes } = this.shared;
     const tab = roomScenes[resourceUuid];
-    if (!room || !tab) return;
+    if (!tab) return;
     const isShown = this.shownKey === resourceUuid;
     const left = { ...tab, ...(isShown && placeOf(room.state.sceneState)), resourceUuid, show: false };
     room.setGlobalState({ roomScenes: { ...roomScenes, [resourceUuid]: left } });

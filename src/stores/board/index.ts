@@ -121,6 +121,7 @@ export class BoardStore extends BoardPermissions {
   /** Also during a join, which then ends by itself. */
   async leave(): Promise<void> {
     const { boardClient, room } = this;
+    this.views?.release();
     this.leaving.abort(leftWhileJoining());
     this.leaving = new AbortController();
     try {
@@ -186,14 +187,20 @@ export class BoardStore extends BoardPermissions {
     runInAction(() => (this._boardClient = client));
     client.on('onPhaseChanged', (phase) => {
       if (phase === RoomPhase.Connected) this.setLine('fine');
-      // The board may have got another size meanwhile.
-      if (phase === RoomPhase.Connected) this.moveCamera();
+      // The room tells first what has changed: another page, for one.
+      if (phase === RoomPhase.Connected) queueMicrotask(() => this.onLineBack());
       if (phase === RoomPhase.Reconnecting) this.setLine('reconnecting');
       if (phase === RoomPhase.Disconnected) runInAction(() => (this.online = false));
     });
     for (const end of ['onDisconnectWithError', 'onKickedWithReason'] as const)
       client.on(end, () => this.setLine('ended'));
     client.on('onRoomStateChanged', (changed) => this.onRoomState(changed));
+  }
+
+  private onLineBack(): void {
+    // The board may have got another size meanwhile.
+    this.moveCamera();
+    runInAction(() => this.makeUp());
   }
 
   /** Detached until the screens bring an element. */
@@ -208,6 +215,7 @@ export class BoardStore extends BoardPermissions {
     const room = client.room!;
     room.bindHtmlElement(null);
     const isAssistant = this.userRole === EduRoleTypeEnum.assistant;
+    this.views?.release();
     this.views = new PageViews(room, { userUuid: this.localUserUuid, isAssistant });
   }
 
@@ -224,6 +232,7 @@ export class BoardStore extends BoardPermissions {
       // Before the tabs and the download, which look their file up in the lists.
       if (globalState) this.updateCourseWareList();
       if (sceneState) this.onPageTurn();
+      else if (globalState) this.correctPageHistory();
       if (!sceneState && !globalState) return;
       this.updateLocalResourceList();
       this.updateLocalSceneState();

@@ -48,6 +48,8 @@ export abstract class BoardOpening extends BoardCourseware {
     const tab = { ...place, totalPage: scenes.length, ...names, show: true };
     room.setGlobalState({ roomScenes: { ...this.shared.roomScenes, [key]: tab } });
     room.setScenePath(place.scenePath);
+    // Its first page may be shown already.
+    this.moveCamera();
   }
 
   /** In the middle of what is seen: a laptop's board has no room for it beside the middle. */

@@ -2,6 +2,7 @@ import {
   AnimationMode,
   authorOf,
   CameraTransformation,
+  pathOfText,
   RoomPhase,
   ViewMode,
   type CameraStateRecord,
@@ -9,14 +10,24 @@ import {
   type Room,
   type Size,
 } from '../../whiteboard/types';
+import { reloadStorage } from '../../services/storage';
 import { cameraFor, clamp, movedView, viewOf, type PageView } from './page-view';
 
 type Page = Room['applianceManager']['scene'];
 
 interface KeptView {
   view: PageView;
-  /** What stood on the page when it was chosen. */
-  shapes: Page['components'];
+  /** What stood on the page when it was chosen. That of an earlier visit is chosen anew when it is shown. */
+  shapes?: Page['components'];
+}
+
+/** Where the views of the last class wait for a page that is loaded again. The storage is the host page's. */
+const STORED = 'OrvanaBoardViews';
+
+interface StoredViews {
+  board: string;
+  userUuid: string;
+  views: [path: string, view: PageView][];
 }
 
 const START: CameraStateRecord = { centerX: 0, centerY: 0, scale: 1 };
@@ -45,7 +56,7 @@ interface Viewer {
  * it now.
  */
 export class PageViews {
-  private readonly kept = new Map<string, KeptView>();
+  private readonly kept: Map<string, KeptView>;
   private path: string;
   private page: Page;
   private size: Size | undefined;
@@ -58,12 +69,24 @@ export class PageViews {
     private readonly room: Room,
     private readonly viewer: Viewer,
   ) {
+    this.kept = new Map(this.storedViews().map(([path, view]) => [path, { view }]));
     this.page = room.applianceManager.scene;
     this.path = room.state.sceneState.scenePath;
+    globalThis.addEventListener?.('pagehide', this.store);
     const { callbacks } = this.main;
-    callbacks.on('onCameraTransform', (phase) => (this.isMoving = phase === CameraTransformation.Begin));
     callbacks.on('onCameraUpdated', () => this.isMoving && this.choose());
+    callbacks.on('onCameraTransform', (phase) => {
+      // It may still glide there.
+      if (this.isMoving) this.choose();
+      this.isMoving = phase === CameraTransformation.Begin;
+    });
     this.onLeader();
+  }
+
+  /** Whoever comes back goes on with what she saw, and so does a class that she leads. */
+  release(): void {
+    this.store();
+    globalThis.removeEventListener?.('pagehide', this.store);
   }
 
   /** To be called whenever a page is turned to, also when it is the same again. */
@@ -120,6 +143,27 @@ export class PageViews {
     for (const key of this.kept.keys()) if (`${key}/`.startsWith(`${path}/`)) this.kept.delete(key);
   }
 
+  private storedViews(): StoredViews['views'] {
+    const stored = reloadStorage.read(STORED) as StoredViews | null;
+    const isOwn = stored?.board === this.room.uuid && stored.userUuid === this.viewer.userUuid;
+    // JSON knows no infinity.
+    return isOwn
+      ? stored.views.map(([path, view]) => [path, { ...view, largest: view.largest ?? Infinity }])
+      : [];
+  }
+
+  private readonly store = (): void => {
+    const { size, room } = this;
+    if (!size) return;
+    const views = [...this.kept].map(([path, { view, shapes }]): StoredViews['views'][number] => {
+      const page = room.applianceManager.scenes.getScene(pathOfText(path));
+      const written = this.writtenSince(shapes, page);
+      return [path, written ? movedView(view, cameraFor(view, size, written), 1, written) : view];
+    });
+    const stored: StoredViews = { board: room.uuid, userUuid: this.viewer.userUuid, views };
+    reloadStorage.save(STORED, stored);
+  };
+
   private get main() {
     return this.room.views!.views[0]!;
   }
@@ -137,7 +181,8 @@ export class PageViews {
   private get camera(): CameraStateRecord {
     const { size } = this;
     if (!size) return START;
-    const { view, shapes } = this.kept.get(this.path) ?? this.begin(size);
+    const kept = this.kept.get(this.path) ?? this.begin(size);
+    const { view, shapes } = kept.shapes ? kept : this.keep(kept.view);
     return cameraFor(view, size, this.writtenSince(shapes));
   }
 
@@ -179,14 +224,14 @@ export class PageViews {
   }
 
   /** Only by this user: what others write somewhere doesn't move her view. A selection's frame is no writing. */
-  private writtenSince(shapes: Page['components']): Rectangle | undefined {
+  private writtenSince(shapes?: Page['components'], page = this.page): Rectangle | undefined {
     // Beside a slide there is nothing to keep in sight.
-    if (this.page.ppt || shapes === this.page.components) return undefined;
+    if (!shapes || page.ppt || shapes === page.components) return undefined;
     const known = new Set(shapes);
     const author = this.room.applianceManager.getMemberIdWithUserId(this.viewer.userUuid);
     const isOwn = (shape: Page['components'][number]) =>
       'selectable' in shape && authorOf(shape.identifier) === author;
-    return this.page.components
+    return page.components
       .filter((shape) => !known.has(shape) && isOwn(shape))
       .reduce<Rectangle | undefined>((all, shape) => (all ? around(all, shape) : shape), undefined);
   }

@@ -32,7 +32,7 @@ export abstract class BoardPages extends BoardState {
   changeFooterMenu(item: string): void {
     this.activeFooterItem = item;
     const room = this.writableRoom;
-    if (!room) return;
+    if (!room) return this.postpone('page', () => this.changeFooterMenu(item));
     const { sceneState } = room.state;
     const index = sceneState.index || 0;
     const isSlide = shownScene(sceneState)?.ppt !== undefined;
@@ -46,7 +46,7 @@ export abstract class BoardPages extends BoardState {
 
   changePage(index: number): void {
     const room = this.writableRoom;
-    if (!room) return;
+    if (!room) return this.postpone('page', () => this.changePage(index));
     const isBeforeFirst = index < 0;
     const isAfterLast = index >= this.totalPage;
     if (isBeforeFirst || isAfterLast) BizLogger.warn('[board] no such page', isBeforeFirst, isAfterLast);
@@ -72,6 +72,18 @@ export abstract class BoardPages extends BoardState {
     const shown = shownScene(sceneState);
     if (this.writableRoom && shown) this.recordPage(sceneState, globalState);
     this.updatePagination();
+  }
+
+  /** The pages of all tabs are written at once: who hasn't heard of the latest turn yet takes it back. */
+  protected correctPageHistory(): void {
+    const { sceneState, globalState } = this.room!.state;
+    const key = getResourcePath(sceneState.contextPath);
+    const { roomScenes } = coursewareOf(globalState);
+    const tab = roomScenes[key];
+    if (!this.writableRoom || !tab) return;
+    const corrected = { ...tab, ...placeOf(sceneState) };
+    if (!compareStructural(tab, corrected))
+      this.room!.setGlobalState({ roomScenes: { ...roomScenes, [key]: corrected } });
   }
 
   /** Only news is written: a late echo of a page turn would open a tab that was closed meanwhile. */
@@ -110,6 +122,7 @@ export abstract class BoardPages extends BoardState {
   updateScale(scale: number): void {
     const { room } = this;
     if (!this.online || !room) return;
+    if (this.isWriterAway) return this.postpone('zoom', () => this.updateScale(scale));
     this.views?.zoomTo(scale);
     this.scale = room.state.zoomScale;
   }
@@ -125,6 +138,8 @@ export abstract class BoardPages extends BoardState {
   }
 
   setFullScreen(isFullScreen: boolean): void {
-    this.room?.setGlobalState({ isFullScreen });
+    if (this.isWriterAway)
+      this.postpone('full screen', () => this.zoomBoard(isFullScreen ? 'fullscreen' : 'fullscreenExit'));
+    else this.room?.setGlobalState({ isFullScreen });
   }
 }

@@ -50,7 +50,7 @@ export abstract class BoardTools extends BoardPages {
     if (!this.room) return;
     if (value === 'reset') this.selector = '';
     else if (PANELS.includes(value)) this.selector = value;
-    else if (!this.writableRoom) return;
+    else if (!this.writableRoom && !this.isWriterAway) return;
     else if (value === 'blank-page') this.addPage();
     else if (value === 'color') this.selector = value;
     else if (DRAWING.includes(value) || APPLIANCES.includes(value)) this.takeUp(value);
@@ -66,9 +66,9 @@ export abstract class BoardTools extends BoardPages {
   }
 
   changeHexColor(color: string): void {
-    this.changeMember({ strokeColor: [byteAt(color, 1), byteAt(color, 3), byteAt(color, 5)] });
     if (!this.room) return;
-    const [r, g, b] = this.room.state.memberState.strokeColor;
+    const [r, g, b] = [byteAt(color, 1), byteAt(color, 3), byteAt(color, 5)];
+    this.changeMember({ strokeColor: [r, g, b] });
     this.strokeColor = { r, g, b };
   }
 
@@ -98,7 +98,8 @@ export abstract class BoardTools extends BoardPages {
 
   /** Behind the last of the board's own pages. */
   private addPage(): void {
-    const room = this.room!;
+    const room = this.writableRoom;
+    if (!room) return this.postpone('page', () => this.addPage());
     room.setScenePath(OWN_PAGES);
     const count = room.state.sceneState.scenes.length;
     room.putScenes('/', [{ name: String(count) }], count);
@@ -106,6 +107,7 @@ export abstract class BoardTools extends BoardPages {
   }
 
   private changeMember(partial: Partial<MemberStateRecord>): void {
-    this.room?.setMemberState(partial);
+    if (this.isWriterAway) this.postpone(Object.keys(partial).join(), () => this.changeMember(partial));
+    else this.room?.setMemberState(partial);
   }
 }

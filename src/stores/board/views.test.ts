@@ -1,5 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { Role } from '../../wire/rest';
+import type { CameraStateRecord } from '../../whiteboard/types';
+import { dice } from '../testing/dice';
 import { PATIENCE, withBoards, Viewer } from '../testing/viewer';
 
 const boards = withBoards();
@@ -15,15 +17,6 @@ const [WINDOW, PODIUM, SMALL, ...TABLET] = [
 const SIZES = [WINDOW, PODIUM, SMALL, ...TABLET];
 
 const near = (value: number) => expect.closeTo(value, 3) as number;
-
-/** The same throws for the same seed. */
-function dice(seed: number) {
-  let state = seed * 7919;
-  return (sides: number): number => {
-    state = (state * 48_271) % 2_147_483_647;
-    return state % sides;
-  };
-}
 
 const strokesOf = ({ board }: Viewer) => board.room!.applianceManager.scene.componentsCount;
 
@@ -125,4 +118,44 @@ it('lets an assistant look around on a page, and shows him the next one as the t
   expect([film!.originX + film!.width / 2, film!.originY + film!.height / 2]).toEqual([50, 50]);
   tom.board.changePage(0);
   await sees(0, 400);
+});
+
+it('keeps the view of a teacher who reloads, for her and for the class', async () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+  });
+  const room = 'reloaded';
+  const tom = await Viewer.enter('tom', { room, role: Role.teacher }, WINDOW);
+  const amy = await Viewer.enter('amy', { room }, WINDOW);
+  const ben = await Viewer.enter('ben', { room }, WINDOW);
+  const bensView = (centerY: number) =>
+    vi.waitFor(() => expect(ben.camera).toEqual({ centerX: 0, centerY, scale: 1 }), PATIENCE);
+  await tom.board.grantUserPermission(amy.member.uuid);
+  await vi.waitUntil(() => amy.board.room!.isWritable, PATIENCE);
+  tom.scroll(0, 100);
+  tom.board.setTool('blank-page');
+  tom.scroll(0, 300);
+  // His camera has come to rest there.
+  await vi.waitUntil(() => ben.board.room!.state.cameraState.centerY === 300, PATIENCE);
+  // A new member is given the view of another one. It must not become everybody's.
+  amy.scroll(900, 0);
+
+  const cameras: CameraStateRecord[] = [];
+  ben.board.room!.views!.views[0]!.callbacks.on('onCameraUpdated', (camera) => void cameras.push(camera));
+  await tom.member.act(() => tom.member.room.leave());
+  await vi.waitUntil(() => ben.board.room!.state.broadcastState.broadcasterId === undefined, PATIENCE);
+  const back = await Viewer.enter('tom', { room, role: Role.teacher }, WINDOW);
+  expect(back.camera).toEqual({ centerX: 0, centerY: 300, scale: 1 });
+  // It comes with the first thing that she shows.
+  back.scroll(0, 50);
+  await bensView(350);
+  expect(cameras.filter(({ centerX, centerY }) => centerX || centerY < 300)).toEqual([]);
+  await vi.waitUntil(() => ben.board.room!.state.cameraState.centerY === 350, PATIENCE);
+  cameras.length = 0;
+  back.board.changePage(0);
+  await bensView(100);
+  // There is no way from one page to the other.
+  expect(cameras.map(({ centerY }) => centerY)).toEqual([100]);
 });

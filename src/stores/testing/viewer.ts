@@ -18,7 +18,9 @@ export function withBoards() {
     for (const level of ['debug', 'info', 'log'] as const)
       vi.spyOn(console, level).mockImplementation(() => {});
     // The camera glides; nobody looks.
-    vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw, 1));
+    vi.stubGlobal('requestAnimationFrame', (draw: (now: number) => void) =>
+      setTimeout(() => draw(performance.now()), 1),
+    );
     vi.stubGlobal('cancelAnimationFrame', clearTimeout);
     await import('../board/board-client');
     services = await startServices();
@@ -26,9 +28,9 @@ export function withBoards() {
   });
   afterAll(() => services.close());
   return {
-    /** Nobody reaches the boards of a class for `hold` ms. */
-    cut: async (room: string, hold: number): Promise<void> => {
-      const outage = { method: 'POST', body: JSON.stringify({ service: 'board', room, hold }) };
+    /** Nobody, or one user, doesn't reach the board of a class for `hold` ms. */
+    cut: async (room: string, hold: number, user?: string): Promise<void> => {
+      const outage = { method: 'POST', body: JSON.stringify({ service: 'board', room, user, hold }) };
       await fetch(`${services.address}/test/drop`, outage);
     },
   };

@@ -1,5 +1,6 @@
 import { copy } from '../engine/index';
 import type { ApplianceManager, MemberStateRecord, ViewMode } from '../model/index';
+import { beginning } from '../model/members/view-state';
 
 /**
  * What this client's member has chosen. A grant of the board, a restart of the service and a long cut
@@ -18,7 +19,7 @@ export class OwnMember {
     const isNew = id !== this.id;
     if (isNew) {
       if (this.memberState) model.setMemberState(this.memberState);
-      if (this.lostViewMode) model.setViewState({ mode: this.lostViewMode });
+      if (this.lostViewMode) model.setViewState(beginning(this.lostViewMode));
     }
     this.id = id;
     this.lostViewMode = undefined;

@@ -2,7 +2,7 @@ import { v1 as uuid } from 'uuid';
 import type { CameraMove, RectangleMove } from '../../display/index';
 import { copy } from '../engine/index';
 import type { GlobalState, SceneDefinition } from '../model/index';
-import { ViewMode } from '../model/members/view-state';
+import { beginning, ViewMode } from '../model/members/view-state';
 import { pathOfText } from '../model/scenes/scene-path';
 import { ScenePathType } from './displayer/scenes';
 import { RoomConnection } from './room-connection';
@@ -16,7 +16,7 @@ export abstract class RoomPages extends RoomConnection {
     this.assertRoomIsConnected();
     const { viewStateObserver: observer, applianceManager } = this;
     if (this.isWritable) {
-      this.stateTrigger.activeUpdate(() => applianceManager.setViewState({ mode }));
+      this.stateTrigger.activeUpdate(() => applianceManager.setViewState(beginning(mode)));
       // Whoever begins to broadcast may have been shown something else until now.
       if (mode !== ViewMode.Follower) this.shareCamera();
     } else if (mode === ViewMode.Broadcaster)

@@ -140,6 +140,13 @@ export class CameramanImplement {
     return border;
   }
 
+  /** Where the user's work goes on. It counts as a move by his hand. */
+  scrollTo(place: Pick<CameraStateRecord, 'centerX' | 'centerY'>): void {
+    tell(this.transformations, CameraTransformation.Begin);
+    this.screen.transformCamera({ ...place, animationMode: AnimationMode.Continuous });
+    tell(this.transformations, CameraTransformation.End);
+  }
+
   /** A move during a touch gesture waits for the gesture's end. */
   transformCamera(move: CameraMove): void {
     this.afterGesture(() => this.screen.transformCamera(move));

@@ -2,6 +2,7 @@ import { useEffect, type RefObject } from 'react';
 import type { Point, Rectangle } from '../../../primitives';
 import type { TextareaShape } from '../../../sync/model/index';
 import { overlaps } from '../../engine/geometry';
+import { visionRectangleOf } from '../../engine/camera/camera';
 import type { ScreenImplement } from '../../engine/index';
 import { coversOf } from '../float-bar/covers';
 import { ROOT_CLASS } from '../style/inject';
@@ -24,7 +25,7 @@ const contains = (outer: Rectangle, { originX, originY, width, height }: Rectang
   originX + width <= outer.originX + outer.width &&
   originY + height <= outer.originY + outer.height;
 
-/** Where to look to see the caret: as now if that will do, else straight ahead. All in scene units. */
+/** Where to look to see the caret, from the middle of the area: as now if that will do, else straight ahead. All in scene units. */
 export function glanceAt(caret: Rectangle, { area, covers }: Sight, now: Point): Point {
   const isInSight = ({ x, y }: Point) => {
     const seen = { ...caret, originX: caret.originX - x, originY: caret.originY - y };
@@ -69,7 +70,11 @@ function openPartOf(board: DOMRect): DOMRect {
   return right > left && bottom > top ? new DOMRect(left, top, right - left, bottom - top) : board;
 }
 
-function sightOf(field: Element, { visionRectangle: vision }: ScreenImplement): Sight {
+/** What the camera shows when it has come to rest. */
+const visionOf = (screen: ScreenImplement): Rectangle => visionRectangleOf(screen.targetCamera, screen);
+
+function sightOf(field: Element, screen: ScreenImplement): Sight {
+  const vision = visionOf(screen);
   const board = field.closest(`.${ROOT_CLASS}`)!.getBoundingClientRect();
   const onScene = ({ left, top, width, height }: DOMRect): Rectangle => ({
     originX: vision.originX + ((left - board.left) / board.width) * vision.width,
@@ -80,7 +85,27 @@ function sightOf(field: Element, { visionRectangle: vision }: ScreenImplement): 
   return { area: onScene(openPartOf(board)), covers: coversOf(field).map(onScene) };
 }
 
-/** Whoever types sees what he types. Those who share his view keep theirs. */
+/** Lets the view go along with a caret that leaves it, and back again with the next line. */
+function follower(screen: ScreenImplement): (caret: Rectangle) => void {
+  let home = visionOf(screen);
+  return (caret) => {
+    const { originX, originY, width, height } = visionOf(screen);
+    const isResized = Math.abs(width - home.width) > 1 || Math.abs(height - home.height) > 1;
+    if (isResized) home = visionOf(screen);
+    const now = { x: originX - home.originX, y: originY - home.originY };
+    const { x, y } = glanceAt(caret, { area: home, covers: [] }, now);
+    if (x === now.x && y === now.y) return;
+    screen.context.scrollTo?.({
+      centerX: home.originX + x + width / 2,
+      centerY: home.originY + y + height / 2,
+    });
+  };
+}
+
+/**
+ * Whoever types sees what he types, and so do those who share his view. Only past his keyboard and his controls
+ * he looks alone.
+ */
 export function useCaretInSight(
   field: RefObject<HTMLTextAreaElement | null>,
   shape: TextareaShape,
@@ -90,9 +115,13 @@ export function useCaretInSight(
   useEffect(() => {
     if (!isMine) return undefined;
     const { glance } = screen;
+    const follow = follower(screen);
     const look = () => {
-      if (field.current)
-        glance.moveTo(glanceAt(caretOf(field.current, shape), sightOf(field.current, screen), glance.target));
+      if (!field.current) return;
+      const caret = caretOf(field.current, shape);
+      // Near the edge a look is enough: a short word there moves nobody's view.
+      follow({ ...caret, width: 0, height: 0 });
+      glance.moveTo(glanceAt(caret, sightOf(field.current, screen), glance.target));
     };
     const end = new AbortController();
     const { signal } = end;

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import type { DeviceType, Size } from '../../../primitives';
 import type { TextareaBox } from '../../../sync/model/index';
+import type { CameraStateRecord } from '../../engine/camera/camera-state';
 import type { PluginManager } from '../editing/plugin';
 import type { FloatBarClass } from '../float-bar/float-bar-definition';
 import type { TextareaHubImplement } from '../float-bar/textarea-hub';
@@ -31,6 +32,8 @@ declare module '../../engine/screen/screen-context' {
     bezierCurvePainter: BezierCurvePainter | null;
     fontFamily?: string;
     updateTextarea?(box: TextareaBox, identifier: string, hasText: boolean): void;
+    /** The user's own way to another place. Whoever he leads comes along. */
+    scrollTo?(place: Pick<CameraStateRecord, 'centerX' | 'centerY'>): void;
     updateCursorClass(name: string | null): void;
     floatBarClass?: FloatBarClass;
     textareaHub?: TextareaHubImplement;

@@ -250,6 +250,10 @@ export class ViewContextNode {
       fontFamily: viewsParams.fontFamily,
       convertIdToUrl: viewsParams.urlInterrupter,
       updateTextarea: viewsParams.onTextareaUpdate,
+      scrollTo: (place: Parameters<CameramanImplement['scrollTo']>[0]) => {
+        // Beside a slide there is nothing to stay for.
+        if (!context.applianceManager.scene.ppt) this.cameraman.scrollTo(place);
+      },
       updateCursorClass: (name: string | null) => this.updateSelectorCursor(name),
       floatBarClass: viewsParams.floatBarClass,
       textareaHub: viewsParams.textareaHub,

@@ -6,6 +6,7 @@ import { copy } from '../../engine/index';
 import type { ViewImplement, ViewsHub } from '../../../display/index';
 import type { ApplianceManager, MemberInformation } from '../../model/index';
 import { ViewMode } from '../../model/members/view-state';
+import type { ScenePath } from '../../model/scenes/scene-path';
 
 export interface BroadcastStateRecord {
   /** The mode in force for this client. */
@@ -22,6 +23,8 @@ export class ViewStateObserver {
   /** A reader looks around by itself; the others hear nothing of it. */
   isOverrideWithFreedom = false;
   private previousRectangle: Rectangle | undefined;
+  /** The page that it showed. */
+  private previousPath: ScenePath | undefined;
   private stopOverrideWatcher: (() => void) | undefined;
   private readonly stopFollowerReaction: () => void;
 
@@ -82,7 +85,12 @@ export class ViewStateObserver {
     // Nobody has shown a view yet.
     if (!width || !height || compareStructural(rectangle, this.previousRectangle)) return;
     this.previousRectangle = rectangle;
-    this.viewsHub.forEach((view) => this.adapt(view, rectangle));
+    const path = this.model.scenes.currentPath;
+    // On another page there is no way from the old view to the new one.
+    const isSamePage = compareStructural(path, this.previousPath);
+    this.previousPath = path;
+    const animation = isSamePage ? AnimationMode.Continuous : AnimationMode.Immediately;
+    this.viewsHub.forEach((view) => this.adapt(view, rectangle, animation));
   }
 
   /** The shared view fits another screen differently. */
@@ -101,11 +109,11 @@ export class ViewStateObserver {
     if (this.previousRectangle) this.adapt(view, this.previousRectangle);
   };
 
-  private adapt(view: ViewImplement, rectangle: Rectangle): void {
+  private adapt(view: ViewImplement, rectangle: Rectangle, animationMode = AnimationMode.Continuous): void {
     if (!FOLLOWING.includes(view.mode)) return;
     view.screen.adaptRectangle({
       ...rectangle,
-      animationMode: AnimationMode.Continuous,
+      animationMode,
       adapterMode: RectangleAdapterMode.Centering,
     });
   }
