@@ -5,6 +5,8 @@ import { Refusal } from '../http';
 
 const MAX_NAME = 256;
 const MAX_MESSAGE = 20_000;
+/** Of a reason for a change, as JSON. It goes to everybody, and stays in the room's log. */
+const MAX_CAUSE = 20_000;
 
 type Body = Record<string, unknown>;
 
@@ -46,6 +48,12 @@ export const optionalName = (body: Body, field: string): string | undefined =>
   isAbsent(body[field]) ? undefined : name(body, field);
 
 export const message = (body: Body): string => text(body, 'message', MAX_MESSAGE);
+
+/** A host's own reason for a change, whatever it is. It is passed on as it stands. */
+export function cause(body: Body): unknown {
+  if (JSON.stringify(body.cause ?? null).length <= MAX_CAUSE) return body.cause;
+  throw new Refusal(ReplyCode.malformed, '"cause" is too long');
+}
 
 /** On or off, as a number or a boolean. */
 export function optionalSwitch(body: Body, name: string): 0 | 1 | undefined {
