@@ -54,11 +54,32 @@ interface Staging extends StagedAnswer {
   times: number;
 }
 
+/** Of each kind. Pages report all the time, and a class may last for hours. */
 const KEPT_RECORDS = 1000;
+const KEPT_LENGTH = 2_000_000;
+
+/** What arrived, as JSON: that takes a fraction of the records' memory. */
+class Received {
+  private readonly entries: { n: number; at: number; text: string }[] = [];
+  private length = 0;
+
+  add(n: number, record: unknown): void {
+    const text = JSON.stringify(redact(record)) ?? 'null';
+    this.entries.push({ n, at: Date.now(), text });
+    this.length += text.length;
+    while (this.entries.length > KEPT_RECORDS || (this.length > KEPT_LENGTH && this.entries.length > 1))
+      this.length -= this.entries.shift()!.text.length;
+  }
+
+  since(number: number): unknown[] {
+    const later = this.entries.filter(({ n }) => n > number);
+    return later.map(({ n, at, text }) => ({ n, at, record: JSON.parse(text) as unknown }));
+  }
+}
 
 export class Control {
   private stagings: Staging[] = [];
-  private readonly received = new Map<ReceivedKind, { n: number; at: number; record: unknown }[]>();
+  private readonly received = new Map<ReceivedKind, Received>();
   private readonly timers = new Set<NodeJS.Timeout>();
   private count = 0;
 
@@ -85,15 +106,14 @@ export class Control {
 
   note(kind: ReceivedKind, record: unknown): void {
     if (!this.enabled) return;
-    const list = this.received.get(kind) ?? [];
-    this.received.set(kind, list);
-    list.push({ n: ++this.count, at: Date.now(), record: redact(record) });
-    if (list.length > KEPT_RECORDS) list.shift();
+    const received = this.received.get(kind) ?? new Received();
+    this.received.set(kind, received);
+    received.add(++this.count, record);
   }
 
   /** What arrived after record number `since`. */
   receivedSince(kind: ReceivedKind, since: number): unknown[] {
-    return (this.received.get(kind) ?? []).filter(({ n }) => n > since);
+    return this.received.get(kind)?.since(since) ?? [];
   }
 
   reset(): void {

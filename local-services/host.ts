@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { LocalServices } from '../src/wire/settings';
 import { Control } from './control';
 import { makeFolder, readIfThere, replaceFile } from './data-folder';
+import { Costs } from './limits/costs';
 import type { Settings } from './settings';
 import { Tokens } from './tokens';
 
@@ -17,6 +18,8 @@ export interface Host {
   rsa: { publicKey: string; privateKey: string };
   /** One line for the person who runs the process. Never give it a token. */
   log(line: string, error?: unknown): void;
+  /** Who pays for what the services do. */
+  costs: Costs;
   /** Lets tests stage faults. */
   control: Control;
 }
@@ -52,6 +55,7 @@ export function createHost(settings: Settings): Host {
     now,
     shiftClock: (ms) => void (shift = ms),
     rsa: keyPair(path.join(dataDir, 'rsa.pem')),
+    costs: new Costs(),
     control: new Control(settings.test),
     log: (line, error) => console.error(line, ...(error === undefined ? [] : [error])),
   };

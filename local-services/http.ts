@@ -2,8 +2,10 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { ReplyCode } from '../src/wire/rest';
 import { isDiskFull } from './data-folder';
 import type { Host } from './host';
+import type { Payer } from './limits/costs';
 import { isNestedDeeper } from './limits/nesting';
-import { readBody, STRANGER_BODY_BYTES } from './limits/requests';
+import { readBody, readsUpload, recognise, STRANGER_BODY_BYTES } from './limits/requests';
+import { isOwnPage } from './own-pages';
 
 /** A refusal that the caller is told with its code. Anything else that is thrown is a fault of ours. */
 export class Refusal extends Error {
@@ -43,6 +45,11 @@ export class Bare {
     readonly type = 'application/json',
     readonly status = 200,
   ) {}
+}
+
+/** `data` of the envelope that is JSON already. */
+export class JsonText {
+  constructor(readonly text: string) {}
 }
 
 interface Buffered {
@@ -113,6 +120,11 @@ export class Router {
     return this;
   }
 
+  /** Each as "GET /edu/…/:room". */
+  get routes(): string[] {
+    return this.entries.map(({ method, segments }) => `${method} /${segments.join('/')}`);
+  }
+
   /** False when no route has this path: then it may be a file of the page. */
   async handle(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
     const [, pathname = '/', query = ''] = /^([^?]*)\??(.*)$/s.exec(request.url ?? '/') ?? [];
@@ -123,7 +135,7 @@ export class Router {
       response.writeHead(204).end();
       return true;
     }
-    if (path?.[0] === 'test' && !isFromHere(request)) {
+    if (path?.[0] === 'test' && !(isFromHere(request) && isOwnPage(this.host.settings, request.headers))) {
       this.refuse(response, ReplyCode.notAllowed, 'Only from this machine');
       return true;
     }
@@ -131,11 +143,12 @@ export class Router {
     if (!found) return false;
     response.setHeader('Cache-Control', 'no-store');
     const call = { params: found.params, query: new URLSearchParams(query) };
-    if (found.reads === 'stream')
+    if (found.reads === 'stream') {
+      readsUpload(request);
       await this.stageable(`${request.method} ${pathname}`, response, () =>
         found.route(call, request, response),
       );
-    else await this.answer(request, response, found, call.query);
+    } else await this.answer(request, response, found, call.query);
     return true;
   }
 
@@ -169,11 +182,18 @@ export class Router {
   ): Promise<void> {
     const { method = 'GET', url = '/', headers } = request;
     try {
-      const raw = await readBody(request, () => this.maxBodyOf(request));
+      const payer = this.payerOf(request);
+      const raw = await readBody(request, () => this.maxBodyOf(payer), payer?.user);
       const body = reads === 'json' ? parseBody(raw) : {};
       const call: Call = { method, params, query, headers, body, raw: raw ?? Buffer.alloc(0) };
       if (!url.startsWith('/test/')) this.host.control.note('rest', { method, url, body });
-      await this.stageable(`${method} ${url}`, response, async () => this.reply(response, await route(call)));
+      if (payer?.debt) throw new Refusal(ReplyCode.tooManyRequests, 'Too many requests');
+      payer?.payForRequest(call.raw.length);
+      await this.stageable(`${method} ${url}`, response, async () => {
+        const result = await this.host.costs.charge(payer, () => route(call));
+        const length = this.reply(response, result);
+        payer?.pay(length);
+      });
     } catch (error) {
       if (request.destroyed && !request.complete) return;
       if (error instanceof Refusal) return this.refuse(response, error.code, error.message);
@@ -183,11 +203,17 @@ export class Router {
     }
   }
 
+  /** Null for a stranger. */
+  private payerOf({ headers, socket }: IncomingMessage): Payer | null {
+    const opened = this.host.tokens.open('rtm', headers['x-orvana-token']);
+    if ('error' in opened) return null;
+    recognise(socket);
+    return this.host.costs.payerNamed(opened.claims.user);
+  }
+
   /** Tests stage large answers, and read the reports and logs that pages send without a token. */
-  private maxBodyOf({ headers }: IncomingMessage): number {
-    const { settings, tokens } = this.host;
-    const isKnown = settings.test || 'claims' in tokens.open('rtm', headers['x-orvana-token']);
-    return isKnown ? MAX_BODY_BYTES : STRANGER_BODY_BYTES;
+  private maxBodyOf(payer: Payer | null): number {
+    return payer || this.host.settings.test ? MAX_BODY_BYTES : STRANGER_BODY_BYTES;
   }
 
   /** Runs the real answer unless a test wants something else for this request. */
@@ -204,21 +230,25 @@ export class Router {
     });
   }
 
-  private reply(response: ServerResponse, result: unknown): void {
-    if (result instanceof Bare) this.send(response, result.body, result.type, result.status);
-    else this.send(response, { code: ReplyCode.ok, msg: 'Success', ts: this.host.now(), data: result ?? {} });
+  private reply(response: ServerResponse, result: unknown): number {
+    if (result instanceof Bare) return this.send(response, result.body, result.type, result.status);
+    const envelope = { code: ReplyCode.ok, msg: 'Success', ts: this.host.now() };
+    if (!(result instanceof JsonText)) return this.send(response, { ...envelope, data: result ?? {} });
+    return this.send(response, `${JSON.stringify(envelope).slice(0, -1)},"data":${result.text}}`);
   }
 
-  /** An envelope goes with 200: the client reads the code in it and nothing else. */
+  /** Gives the length. An envelope goes with 200: the client reads the code in it and nothing else. */
   private send(
     response: ServerResponse,
     body: string | Buffer | object,
     type = 'application/json',
     status = 200,
-  ): void {
-    if (response.destroyed) return;
+  ): number {
     const content = typeof body === 'string' || Buffer.isBuffer(body) ? body : JSON.stringify(body);
-    response.writeHead(status, { 'Content-Type': type, 'Content-Length': Buffer.byteLength(content) });
+    const length = Buffer.byteLength(content);
+    if (response.destroyed) return length;
+    response.writeHead(status, { 'Content-Type': type, 'Content-Length': length });
     response.end(content);
+    return length;
   }
 }

@@ -1,7 +1,7 @@
 import { createServer, type RequestListener, type Server } from 'node:http';
 import { createServer as createTlsServer } from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
-import { inTurn, limitConnections } from './limits/requests';
+import { inTurn, limitConnections, REQUEST_SILENCE_MS } from './limits/requests';
 import type { Settings } from './settings';
 
 /** One port, on every address where it is offered. */
@@ -15,6 +15,13 @@ const NOT_THERE = new Set(['EADDRNOTAVAIL', 'EAFNOSUPPORT']);
 
 /** Ms for a whole request. Node's five minutes would cut a film's upload on a slow line. */
 const REQUEST_MS = 3_600_000;
+
+/** A body that doesn't move on is given up by whoever reads it. */
+const TIMES = {
+  requestTimeout: REQUEST_MS,
+  headersTimeout: REQUEST_SILENCE_MS,
+  connectionsCheckingInterval: REQUEST_SILENCE_MS / 2,
+};
 
 const listenOn = (server: Server, port: number, address: string | undefined): Promise<number> =>
   new Promise((resolve, reject) => {
@@ -40,9 +47,10 @@ export async function listen(
   const answer = inTurn(handler);
   let port = wanted;
   for (const address of tls ? [undefined] : ['127.0.0.1', '::1']) {
-    const server = tls ? (createTlsServer(tls, answer) as unknown as Server) : createServer(answer);
+    const server = tls
+      ? (createTlsServer({ ...tls, ...TIMES }, answer) as unknown as Server)
+      : createServer(TIMES, answer);
     limitConnections(server);
-    server.requestTimeout = REQUEST_MS;
     server.on('connection', (socket) => {
       sockets.add(socket);
       socket.once('close', () => sockets.delete(socket));

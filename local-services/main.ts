@@ -26,6 +26,8 @@ export interface Running {
   host: Host;
   /** The address to open. */
   address: string;
+  /** For tests: all that the REST services answer. */
+  routes: string[];
   /** For tests and tools that convert a file without a class. */
   conversions: Conversions;
   close(): Promise<void>;
@@ -76,7 +78,8 @@ async function serve(host: Host, page?: RequestListener): Promise<Running> {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: STRANGER_FRAME_BYTES });
   const conversions = createConversions(host);
   const services = createServices(host, sockets.clients, conversions);
-  const handler = httpHandler(host, services, page);
+  const router = createRouter(host, services);
+  const handler = httpHandler(host, router, page);
   const main = await listen(settings, settings.port, handler);
   settings.port = main.port;
   acceptSockets(main, sockets, services, host);
@@ -86,6 +89,7 @@ async function serve(host: Host, page?: RequestListener): Promise<Running> {
   return {
     host,
     address: httpBase(`${settings.publicHost}:${settings.port}`),
+    routes: router.routes,
     conversions,
     async close() {
       await Promise.all(services.map(async (service) => service.close?.()));
@@ -94,11 +98,14 @@ async function serve(host: Host, page?: RequestListener): Promise<Running> {
   };
 }
 
-function httpHandler(host: Host, services: Service[], page?: RequestListener): RequestListener {
+function createRouter(host: Host, services: Service[]): Router {
   const router = new Router(host);
   router.on('GET', '/settings.js', () => new Bare(settingsScript(host), 'text/javascript'));
   for (const service of services) service.routes?.(router);
+  return router;
+}
 
+function httpHandler(host: Host, router: Router, page?: RequestListener): RequestListener {
   return (request, response) => {
     router.handle(request, response).then(
       (done) => {
@@ -116,7 +123,7 @@ function httpHandler(host: Host, services: Service[], page?: RequestListener): R
 }
 
 function acceptSockets(main: Listener, sockets: WebSocketServer, services: Service[], host: Host): void {
-  const strangers = new Strangers();
+  const strangers = new Strangers(host.costs);
   const upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     const path = (request.url ?? '/').split('?')[0]!;
     const service = services.find((s) => s.ownsSocket?.(path));
@@ -124,11 +131,8 @@ function acceptSockets(main: Listener, sockets: WebSocketServer, services: Servi
     if (!service) return void socket.end('HTTP/1.1 404 Not Found\r\n\r\n');
     sockets.handleUpgrade(request, socket, head, (ws) => {
       strangers.add(ws, socket);
-      // A stranger must not fill the terminal.
-      ws.on(
-        'error',
-        (error) => strangers.has(ws) || host.log(`a socket on ${path} failed: ${error.message}`),
-      );
+      // It was the other side's doing, and nobody may fill the terminal.
+      ws.on('error', () => {});
       service.socket?.(path, ws, new URLSearchParams(request.url?.slice(path.length)));
     });
   };

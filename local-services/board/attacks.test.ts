@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { BoardClose, type Json } from '../../src/wire/board';
 import { Role, type CheckIn } from '../../src/wire/rest';
@@ -80,12 +82,6 @@ test('a stroke is taken back by who has lost the permission; who never had it sh
   expect(await amy.act('cancelPencilPainting', 1, 2)).toBe('act');
 });
 
-test('who enters the board over and over loses his line', async () => {
-  const { amy } = await lesson();
-  for (let q = 0; q < 400; q++) void amy.client.send({ t: 'write', q, on: q % 2 === 1, device: '' });
-  expect(await amy.client.closed).toBe(1012);
-});
-
 test('a payload that would spoil every snapshot is refused', async () => {
   const { amy } = await lesson();
   const client = new BoardClient(services.address, amy.boardId);
@@ -93,18 +89,32 @@ test('a payload that would spoil every snapshot is refused', async () => {
   expect(await client.closed).toBe(BoardClose.malformed);
 });
 
-test('who asks for the whole log over and over loses his line, and still gets the snapshot', async () => {
-  const { tom, amy } = await lesson();
-  for (let i = 0; i < 5000; i++) void tom.send('draw', i);
+test('a student who is alone can fill the log with his tools, but not past the end', async () => {
+  rooms++;
+  const eve = new Person(services, 'eve', `room${rooms}`);
+  const { boardId } = ((await eve.checkIn()).data as unknown as CheckIn).board;
+  const folder = path.join(services.host.settings.dataDir, 'boards', boardId);
+  mkdirSync(folder, { recursive: true });
+  const frame = `${JSON.stringify({ t: 'f', ts: 1, a: 1, s: 'x', k: 'void', c: 1 })}\n`;
+  writeFileSync(path.join(folder, 'frames.ndjson'), frame.repeat(100_000));
+
+  const { client, welcome } = await arrive('eve', Role.student);
+  for (let c = 1; c <= 3; c++) await client.send({ t: 'act', c, m: 'setMemberState', p: [{}] });
+  await client.write();
+  expect(client.heard.filter(({ t }) => t === 'f')).toHaveLength(1);
+
+  const tom = await enter('tom', Role.teacher);
+  await tom.act('draw');
   const { f } = await tom.client.next('snap?');
   await tom.client.send({ t: 'snap', f, d: ['model'] });
   await tom.client.write();
-  const again = () => new BoardClient(services.address, amy.boardId);
-  const clients = Array.from({ length: 5 }, again);
-  for (const client of clients) void client.greet(amy.boardToken, { passOver: f });
-  expect(await Promise.race(clients.map(({ closed }) => closed))).toBe(1012);
-  expect((await again().hello(amy.boardToken)).snap).toMatchObject({ f });
-});
+  // Its page hears in the next welcome that nothing of its own is still awaited.
+  await client.send({ t: 'act', c: 4, m: 'setMemberState', p: [{}] });
+  expect(await client.closed).toBe(1012);
+  const again = new BoardClient(services.address, boardId);
+  const token = ((await eve.checkIn()).data as unknown as CheckIn).board.boardToken;
+  expect(await again.hello(token, { session: welcome.session })).toMatchObject({ ack: 3 });
+}, 30_000);
 
 test('when the class is forgotten, who was removed stays out and nobody draws', async () => {
   const { tom, amy } = await lesson();

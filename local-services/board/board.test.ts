@@ -116,6 +116,7 @@ describe('the whiteboard service', () => {
       ['another model', [hello({ token: token('bob'), schema: 'b' })], BoardClose.otherSchema],
       ['no JSON', ['{'], BoardClose.malformed],
       ['an unknown message', ['{"t":"constructor"}'], BoardClose.malformed],
+      ['a record that is no text', ['{"t":{"toString":1,"valueOf":1}}'], BoardClose.malformed],
       ['no hello', ['{"t":"pong","i":1}', '{"t":"write","q":1,"on":true,"device":""}'], BoardClose.malformed],
       [
         'a gap in its actions',
@@ -125,6 +126,11 @@ describe('the whiteboard service', () => {
       [
         'a huge action',
         [good, `{"t":"act","c":1,"m":"","p":["${'x'.repeat(1_000_000)}"]}`],
+        BoardClose.malformed,
+      ],
+      [
+        'an endless slide address',
+        [good, `{"t":"act","c":1,"m":"","p":[[{"src":"pptx://h/${'a'.repeat(5000)}"}]]}`],
         BoardClose.malformed,
       ],
       [

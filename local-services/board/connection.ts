@@ -6,8 +6,8 @@ import {
   type BoardServiceMessage,
 } from '../../src/wire/board';
 import type { Host } from '../host';
-import type { Allowance } from '../limits/allowance';
-import { takeFramesUpTo, trust } from '../limits/sockets';
+import type { Payer } from '../limits/costs';
+import { onFrames, takeFramesUpTo, trust } from '../limits/sockets';
 import { readMessage, Refusal } from './message';
 import { isOwnAffair, type Visitor } from './rights';
 import { WaitingLine } from './waiting-line';
@@ -28,6 +28,9 @@ export interface ConnectionOwner {
   onClose(code: number): void;
 }
 
+export const lengthOf = (pieces: (string | Buffer)[]): number =>
+  pieces.reduce((sum, piece) => sum + piece.length, 0);
+
 /** One websocket: reads messages, keeps the line alive, ends it with a reason. */
 export class Connection {
   private owner: ConnectionOwner | null = null;
@@ -45,7 +48,7 @@ export class Connection {
   ) {
     this.helloTimer = setTimeout(() => this.end(BoardClose.malformed, 'no hello'), HELLO_MS);
     this.pingTimer = setInterval(() => this.ping(), PING_MS);
-    socket.on('message', (data: Buffer, isBinary) =>
+    onFrames(socket, (data, isBinary) =>
       this.guard(() => this.take(readMessage(data, isBinary), data.length)),
     );
     socket.on('close', (code) => {
@@ -62,8 +65,8 @@ export class Connection {
   }
 
   /** Its token is good. An action that is somewhat too large is still told so. */
-  trust(visitor: Visitor, allowance: Allowance): void {
-    trust(this.socket, { frameBytes: 2 * MAX_ACTION_BYTES, allowance });
+  trust(visitor: Visitor, payer: Payer): void {
+    trust(this.socket, { frameBytes: 2 * MAX_ACTION_BYTES, payer });
     this.waitingLine = new WaitingLine(() => visitor.isPresent());
   }
 
@@ -86,8 +89,7 @@ export class Connection {
   sendText(...pieces: (string | Buffer)[]): void {
     if (this.socket.readyState !== this.socket.OPEN) return;
     if (this.socket.bufferedAmount > MAX_BUFFERED_BYTES + this.longestSent) return this.socket.terminate();
-    const length = pieces.reduce((sum, piece) => sum + piece.length, 0);
-    this.longestSent = Math.max(this.longestSent, length);
+    this.longestSent = Math.max(this.longestSent, lengthOf(pieces));
     pieces.forEach((piece, i) => this.socket.send(piece, { binary: false, fin: i === pieces.length - 1 }));
   }
 
@@ -127,7 +129,8 @@ export class Connection {
     if (message.t !== 'hello') {
       if (!this.greeted) throw new Refusal(BoardClose.malformed, 'no hello');
       const changesBoard = (message.t === 'act' || message.t === 'evt') && !isOwnAffair(message);
-      this.waitingLine.pass(changesBoard, bytes, () => this.guard(() => this.owner?.onMessage(message)));
+      const handOn = this.host.costs.deferred(() => this.guard(() => this.owner?.onMessage(message)));
+      this.waitingLine.pass(changesBoard, bytes, handOn);
       return;
     }
     if (this.greeted) throw new Refusal(BoardClose.malformed, 'a second hello');

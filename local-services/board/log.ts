@@ -4,6 +4,9 @@ import type { BoardFrame } from '../../src/wire/board';
 import { readIfThere, replaceFile } from '../data-folder';
 import { keepForReplay } from './recordings/kept-snapshots';
 
+/** Frames after the snapshot. A newcomer needs some ten seconds to run so many. */
+const MOST_FRAMES = 100_000;
+
 /** One frame as it was sent, with what the service needs of it. */
 export interface Entry extends Pick<BoardFrame, 'ts' | 'a' | 's' | 'k'> {
   text: string;
@@ -73,6 +76,11 @@ export class BoardLog {
   /** Number of the newest frame. */
   get head(): number {
     return (this.snapshot?.f ?? 0) + this.entries.length;
+  }
+
+  /** Nobody was there for long who may give a snapshot. */
+  get isFull(): boolean {
+    return this.entries.length >= MOST_FRAMES;
   }
 
   /** Ms of the newest frame. */

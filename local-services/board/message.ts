@@ -1,6 +1,7 @@
 import type { RawData } from 'ws';
 import { BoardClose, MAX_ACTION_BYTES, type BoardClientMessage } from '../../src/wire/board';
 import { isNestedDeeper } from '../limits/nesting';
+import { textIn } from '../plain';
 
 /** Ends a connection for good; the client is told why. */
 export class Refusal extends Error {
@@ -27,6 +28,14 @@ const hasForbiddenKey: Check = (v) =>
   v !== null &&
   (Object.hasOwn(v, '__proto__') || Object.values(v).some(hasForbiddenKey));
 
+/** Of a slide, in characters. Every page takes it apart. */
+const MAX_ADDRESS = 4000;
+
+const hasLongAddress: Check = (v) => {
+  if (typeof v === 'string') return v.length > MAX_ADDRESS && /^pptx:/i.test(v);
+  return typeof v === 'object' && v !== null && Object.values(v).some(hasLongAddress);
+};
+
 const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
   hello: {
     v: (v) => v === 1,
@@ -37,11 +46,13 @@ const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
     payload: (v) => isAny(v) && !hasForbiddenKey(v),
   },
   write: { q: isNumber, on: isFlag, device: isWord },
-  act: { c: isNumber, m: isText, p: isList },
+  act: { c: isNumber, m: isText, p: (v) => isList(v) && !hasLongAddress(v) },
   evt: { c: isNumber, n: isText, p: (v) => Array.isArray(v) && v.length === 1 },
   pong: { i: isNumber },
   snap: { f: isNumber, d: isAny },
 };
+
+export const MESSAGE_KINDS = Object.keys(FIELDS);
 
 /** The model takes half as many. */
 const MAX_LEVELS = 128;
@@ -64,7 +75,7 @@ function isTooLarge(message: BoardClientMessage, size: number): boolean {
 
 export function readMessage(data: RawData, isBinary: boolean): BoardClientMessage {
   const message = isBinary ? null : (parse(data as Buffer) as BoardClientMessage | null);
-  const fields = Object.hasOwn(FIELDS, String(message?.t)) ? FIELDS[message!.t] : null;
+  const fields = Object.hasOwn(FIELDS, textIn(message?.t)) ? FIELDS[message!.t] : null;
   const record = message as Record<string, unknown> | null;
   if (!message || !fields || !Object.entries(fields).every(([name, check]) => check(record![name])))
     throw new Refusal(BoardClose.malformed, 'malformed message');

@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { BoardClose, type BoardClientMessage, type BoardFrame, type BoardSlice } from '../../src/wire/board';
 import type { Host } from '../host';
-import { Allowances } from '../limits/allowance';
-import type { Connection } from './connection';
+import { lengthOf, type Connection } from './connection';
 import { BoardLog } from './log';
 import { Refusal } from './message';
 import { BoardRights, isOwnAffair, type Action, type Visitor } from './rights';
@@ -23,12 +22,6 @@ const LEFT_ON_PURPOSE = new Set([1000, 1001]);
 /** Of one user. Each reload on a bad line leaves one behind for a while. */
 const MAX_SESSIONS = 8;
 
-/** Of one user. A few bytes ask for an entry, and it brings his whole payload to everybody. */
-const ENTRY_RATE = { atOnce: 100, perSecond: 2 };
-
-/** Of one user. Who passes over the snapshot has the whole log read, and everybody waits meanwhile. */
-const PASS_OVER_RATE = { atOnce: 3, perSecond: 0.2 };
-
 /**
  * One whiteboard: gives every action its number, stamps author and time, and sends it to everybody, the
  * sender included. It knows nothing of shapes.
@@ -36,8 +29,6 @@ const PASS_OVER_RATE = { atOnce: 3, perSecond: 0.2 };
 export class BoardRoom {
   private readonly log: BoardLog;
   private readonly sessions = new Map<string, Session>();
-  private readonly entries = new Allowances(ENTRY_RATE);
-  private readonly passesOver = new Allowances(PASS_OVER_RATE);
   private readonly rights: BoardRights;
   private readonly snapshots: Snapshots;
   private readonly slice: BoardSlice;
@@ -66,7 +57,8 @@ export class BoardRoom {
     return !this.sessions.size;
   }
 
-  enter(connection: Connection, visitor: Visitor, hello: Hello): void {
+  /** Gives the length of the welcome. */
+  enter(connection: Connection, visitor: Visitor, hello: Hello): number {
     const { userId } = visitor;
     // Two versions of the model would draw two boards from one log.
     if (this.log.schemaFor(hello.schema, visitor.isStaff) !== hello.schema)
@@ -77,14 +69,16 @@ export class BoardRoom {
     clearTimeout(session.grace);
     session.connection?.abandon();
     session.connection = connection;
+    session.isBehind = false;
     session.connectedAt = performance.now();
     connection.listen({
       onHello: () => {},
       onMessage: (message) => this.receive(session, message),
       onClose: (code) => this.lose(session, code),
     });
-    this.welcome(session, hello.passOver);
+    const length = this.welcome(session, hello.passOver);
     this.makeWayFor(session);
+    return length;
   }
 
   /** Ends what a user has here, also while his socket is lost. */
@@ -161,6 +155,7 @@ export class BoardRoom {
       schema,
       member: null,
       ack: 0,
+      isBehind: false,
       connection: null,
       connectedAt: 0,
     };
@@ -169,11 +164,9 @@ export class BoardRoom {
   }
 
   /** Put together from texts that are there already: a board may have many megabytes. */
-  private welcome({ id, user, member, ack, connection }: Session, passOver: number | undefined): void {
+  private welcome({ id, member, ack, connection }: Session, passOver: number | undefined): number {
     const { entries } = this.log;
     const isPassedOver = passOver !== undefined && passOver === this.log.snapshot?.f;
-    // Its client tries again.
-    if (isPassedOver && !this.passesOver.of(user.userId).take()) return connection?.close(1012);
     const snapshot = isPassedOver ? null : this.log.snapshot;
     const head = JSON.stringify({
       t: 'welcome',
@@ -185,7 +178,9 @@ export class BoardRoom {
     });
     const snap = snapshot ? [`{"f":${snapshot.f},"ts":${snapshot.ts},"d":`, snapshot.bytes, '}'] : ['null'];
     const frames = isPassedOver ? this.log.readAll() : entries.map(({ text }) => text).join(',');
-    connection?.sendText(`${head.slice(0, -1)},"snap":`, ...snap, `,"frames":[${frames}]}`);
+    const pieces = [`${head.slice(0, -1)},"snap":`, ...snap, `,"frames":[${frames}]}`];
+    connection?.sendText(...pieces);
+    return lengthOf(pieces);
   }
 
   private receive(session: Session, message: Exclude<BoardClientMessage, { t: 'hello' | 'pong' }>): void {
@@ -201,10 +196,16 @@ export class BoardRoom {
     if (message.c > ack + 1) throw new Refusal(BoardClose.malformed, `action ${message.c} after ${ack}`);
     const { c, p } = message;
     const { visitor } = session;
-    const isAllowed = this.rights.allows(visitor, message) && (visitor.isPresent() || isOwnAffair(message));
+    const isOwn = isOwnAffair(message);
+    const isAllowed = this.rights.allows(visitor, message) && (visitor.isPresent() || isOwn);
+    // A student who is alone can fill the log, and nobody could open the board any more. So the last of it is
+    // for drawing: which tool he has stays in his own page, which learns what was taken when it reconnects.
+    const isPassedOver = this.log.isFull && !visitor.isStaff && !(isAllowed && !isOwn);
+    if (session.isBehind && !isPassedOver) return session.connection?.close(1012);
+    if (isPassedOver) return void Object.assign(session, { ack: c, isBehind: true });
     if (!isAllowed) this.add({ a, s, k: 'void', c });
-    else if (message.t === 'act') this.add({ a, s, k: 'act', c, m: message.m, p });
-    else this.add({ a, s, k: 'evt', c, n: message.n, p: message.p });
+    else if (message.t === 'act') this.add({ a, s, k: 'act', c, m: message.m, p }, !isOwn);
+    else this.add({ a, s, k: 'evt', c, n: message.n, p: message.p }, true);
     session.ack = c;
     if (isAllowed) this.rights.follow(message);
   }
@@ -212,8 +213,6 @@ export class BoardRoom {
   private write(session: Session, { q, on, device }: Extract<BoardClientMessage, { t: 'write' }>): void {
     const { id: s, user } = session;
     if (on && session.member === null) {
-      // Its client asks again on the next connection.
-      if (!this.entries.of(user.userId).take()) return session.connection?.close(1012);
       const a = this.log.roster.last + 1;
       this.add({ a, s, k: 'enter', user, device });
       session.member = a;
@@ -228,10 +227,11 @@ export class BoardRoom {
   }
 
   /** On disk first, then to everybody. */
-  private add(content: Content): void {
+  private add(content: Content, isByPen = false): void {
     const ts = Math.max(this.host.now(), this.log.timestamp);
     const text = JSON.stringify({ t: 'f', f: this.log.head + 1, ts, ...content });
     this.log.append({ ts, a: content.a, s: content.s, k: content.k, text });
+    this.host.costs.written(text.length, this.sessions.size, isByPen);
     for (const { connection } of this.sessions.values()) connection?.sendText(text);
     this.snapshots.askIfLong();
   }

@@ -5,7 +5,6 @@ import { Role } from '../../src/wire/rest';
 import { isStaff, type Member } from '../classroom/member';
 import type { Controlled, DropTarget, PushTarget } from '../control';
 import type { Host } from '../host';
-import { Allowances } from '../limits/allowance';
 import type { Claims } from '../tokens';
 import { Connection } from './connection';
 import type { BoardIds } from './ids';
@@ -18,13 +17,6 @@ type Hello = Extract<BoardClientMessage, { t: 'hello' }>;
 
 export type MemberOf = (roomUuid: string, user: string) => Member | undefined;
 
-/** In messages, and one more for each kilobyte. A pen sends about a hundred a second. */
-const STUDENT_RATE = { atOnce: 3000, perSecond: 300 };
-/** With room for a snapshot. */
-const STAFF_RATE = { atOnce: 100_000, perSecond: 5000 };
-/** Each is answered with the whole board. */
-const HELLO_RATE = { atOnce: 30, perSecond: 1 };
-
 const CLASS_IS_OVER = 'the class is over';
 
 /** The whiteboards that somebody is connected to. The others are on disk. */
@@ -32,9 +24,6 @@ export class BoardRooms implements Controlled {
   readonly name = 'board';
   private readonly rooms = new Map<string, BoardRoom>();
   private held: (DropTarget & { until: number })[] = [];
-  private readonly students = new Allowances(STUDENT_RATE);
-  private readonly staff = new Allowances(STAFF_RATE);
-  private readonly hellos = new Allowances(HELLO_RATE);
 
   constructor(
     private readonly host: Host,
@@ -110,15 +99,17 @@ export class BoardRooms implements Controlled {
     const { user } = opened.claims;
     const roomUuid = this.ids.roomOf(id);
     if (this.isRemoved(id, roomUuid, user)) return connection.kick();
-    const name = `${id} ${user}`;
-    if (this.isHeld(id, user) || !this.hellos.of(name).take()) return connection.close(1012);
+    const payer = this.host.costs.payerNamed(user);
+    // His client tries again.
+    if (this.isHeld(id, user) || payer.debt) return connection.close(1012);
     if (roomUuid === undefined && this.ids.isClosed(id))
       throw new Refusal(BoardClose.badToken, CLASS_IS_OVER);
     const visitor = this.visitorOf(roomUuid, opened.claims);
-    connection.trust(visitor, (visitor.isStaff ? this.staff : this.students).of(name));
+    payer.speaksForClass = visitor.isStaff;
+    connection.trust(visitor, payer);
     const room = this.open(id);
     try {
-      room.enter(connection, visitor, hello);
+      payer.payForOpening(this.host.costs.charge(payer, () => room.enter(connection, visitor, hello)));
       noteStanding(this.folderOf(id), user, 'admitted');
     } finally {
       if (room.isEmpty) this.close(id);

@@ -13,6 +13,8 @@ export interface Session {
   member: number | null;
   /** Number of its newest logged action. */
   ack: number;
+  /** Some of its actions were passed over, and its client still waits for them. */
+  isBehind: boolean;
   connection: Connection | null;
   connectedAt: number;
   /** Runs while the socket is lost. */

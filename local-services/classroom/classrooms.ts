@@ -2,8 +2,9 @@ import { ClassPhase, ReplyCode, Role } from '../../src/wire/rest';
 import type { Host } from '../host';
 import { Refusal } from '../http';
 import type { Channels, ChannelWatcher } from '../messaging/channels';
+import type { Attendance } from '../rtc/attendance';
 import { comeBack, depart, refusalFor } from './attendance';
-import { keepSchedule } from './lesson';
+import { keepSchedule, privateSpeechOf } from './lesson';
 import type { Member } from './member';
 import { Room } from './room';
 
@@ -25,8 +26,10 @@ export interface Neighbours {
   media: {
     /** Ends these users' connections for good. */
     remove(channel: string, uids: number[]): void;
-    /** Who is absent gets no seat; `isAbsent` is asked at each join. */
-    keepOut(isAbsent: (channel: string, uid: number) => boolean): void;
+    /** Whom it asks who may sit in a class, and hear whom. */
+    attend(attendance: Attendance): void;
+    /** Who may hear whom has changed. */
+    review(channel: string): void;
     /** Takes these seats away, or all, unless their user is back in a moment. */
     release(channel: string, uids?: number[]): void;
     /** The class is over: the next one of this name may use the same uids. */
@@ -56,9 +59,11 @@ export class Classrooms implements ChannelWatcher {
     private readonly neighbours: Neighbours,
   ) {
     // A uid without an owner is of an earlier class of this name: tokens outlive a class.
-    neighbours.media.keepOut(
-      (channel, uid) => this.owns(channel) && !this.ownerOf(channel, String(uid))?.present,
-    );
+    neighbours.media.attend({
+      isAbsent: (channel, uid) => this.owns(channel) && !this.ownerOf(channel, uid)?.present,
+      userOf: (channel, uid) => this.ownerOf(channel, uid)?.userUuid,
+      mayReceive: (channel, uid, publisher) => this.mayReceive(channel, uid, publisher),
+    });
   }
 
   find(uuid: string): Room | undefined {
@@ -81,6 +86,7 @@ export class Classrooms implements ChannelWatcher {
       publish: (text) => this.afterReply(() => channels.toChannel(uuid, text)),
     });
     this.rooms.set(uuid, room);
+    this.host.costs.classOpened();
     // Whoever sat in a channel of this name before was never let into the class.
     channels.clear(uuid);
     this.neighbours.media.release(uuid);
@@ -118,6 +124,11 @@ export class Classrooms implements ChannelWatcher {
     this.mediaEnds.add(timer);
   }
 
+  /** Pages leave off by themselves; this is for those that go on listening. */
+  privacyChanged(room: Room): void {
+    this.neighbours.media.review(room.uuid);
+  }
+
   /** The member says that it goes: it needn't be waited for. */
   leave(room: Room, member: Member): void {
     this.stopAwaiting(member);
@@ -141,6 +152,10 @@ export class Classrooms implements ChannelWatcher {
   mayEnter(channel: string, user: string): boolean {
     const room = this.find(channel);
     return !room || room.members.get(user)?.present === true;
+  }
+
+  isKnownIn(channel: string, user: string): boolean {
+    return this.memberOf(channel, user)?.admitted === true;
   }
 
   entered(channel: string, user: string): void {
@@ -197,7 +212,7 @@ export class Classrooms implements ChannelWatcher {
   /** Room messages go out right after the REST reply of the request that caused them. */
   private afterReply(task: () => void): void {
     if (!this.unsent.length) setImmediate(() => this.sendAll());
-    this.unsent.push(task);
+    this.unsent.push(this.host.costs.deferred(task));
   }
 
   private sendAll(): void {
@@ -222,9 +237,17 @@ export class Classrooms implements ChannelWatcher {
     this.keepTime(room);
   }
 
-  private ownerOf(roomUuid: string, streamUuid: string): Member | undefined {
+  private ownerOf(roomUuid: string, uid: number): Member | undefined {
     const members = this.rooms.get(roomUuid)?.members.values() ?? [];
+    const streamUuid = String(uid);
     return [...members].find(({ given }) => given.has(streamUuid));
+  }
+
+  private mayReceive(roomUuid: string, uid: number, publisher: number): boolean {
+    const speech = privateSpeechOf(this.rooms.get(roomUuid), String(publisher));
+    if (!speech) return true;
+    const listener = this.ownerOf(roomUuid, uid)?.userUuid;
+    return speech.users.some(({ userUuid }) => userUuid === listener);
   }
 
   /** An empty room needs no timer: its clock is looked at when somebody asks for it. */

@@ -3,7 +3,9 @@ import type { RoomCommand } from '../../src/wire/room';
 const KEPT_MESSAGES = 2000;
 /** In characters. An extension app may share a lot, and each message holds all of it. */
 const KEPT_LENGTH = 50_000_000;
+/** Of a page, which holds one message more at most. */
 const PAGE = 100;
+const PAGE_LENGTH = 2_000_000;
 
 /**
  * The numbered messages of one room, from 1 without gaps. Kept as text: what was sent once never
@@ -24,13 +26,19 @@ export class MessageLog {
     return text;
   }
 
-  /** One page from number `from` on; null when that is no longer kept. */
-  page(from: number): { list: unknown[]; nextId?: number } | null {
+  /** One page from number `from` on, as JSON of `RoomSequences`; null when that is no longer kept. */
+  page(from: number): string | null {
     const first = this.last - this.texts.length + 1;
     if (Math.max(from, 1) < first) return null;
     const start = Math.max(from, 1) - first;
-    const list = this.texts.slice(start, start + PAGE).map((text) => JSON.parse(text) as unknown);
-    const next = first + start + PAGE;
-    return next <= this.last ? { list, nextId: next } : { list };
+    const list: string[] = [];
+    for (let length = 0; list.length < PAGE && length < PAGE_LENGTH;) {
+      const text = this.texts[start + list.length];
+      if (text === undefined) break;
+      list.push(text);
+      length += text.length;
+    }
+    const next = first + start + list.length;
+    return `{"list":[${list.join(',')}]${next <= this.last ? `,"nextId":${next}` : ''}}`;
   }
 }

@@ -18,25 +18,48 @@ const newStream = (streamUuid: string): StreamRecord => ({
   updateTime: 0,
 });
 
+/** A stream after its change, and what that was: 1 it has begun, 2 it is another, 3 it has ended. */
+export interface ChangedStream {
+  owner: Member;
+  stream: StreamRecord;
+  action: 1 | 2 | 3;
+}
+
 /** Changes a stream, or starts one that isn't live. Fields that are absent keep their value. */
+export function changeStream(
+  room: Room,
+  owner: Member,
+  streamUuid: string,
+  change: StreamChange,
+): ChangedStream {
+  const old = owner.streams.get(streamUuid);
+  const isLive = old?.state === 1;
+  const stream = { ...(isLive ? old : newStream(streamUuid)), ...change, updateTime: room.now() };
+  owner.streams.set(streamUuid, stream);
+  return { owner, stream, action: isLive ? 2 : 1 };
+}
+
+/** One by itself, several in one message: the cause goes with them once. */
+export function announceStreams(room: Room, changed: ChangedStream[], by: Member, cause: Cause = {}): void {
+  const records = changed.map(({ owner, stream, action }) => ({
+    ...stream,
+    action,
+    fromUser: personOf(owner, room.type),
+  }));
+  const operated = room.operated(by, cause);
+  if (records.length === 1) room.announce(RoomCommand.stream, { ...records[0]!, ...operated });
+  else if (records.length) room.announce(RoomCommand.streams, { streams: records, ...operated });
+}
+
 export function putStream(
   room: Room,
   owner: Member,
   streamUuid: string,
   change: StreamChange,
   by: Member,
-  cause: Cause = {},
+  cause?: Cause,
 ): void {
-  const old = owner.streams.get(streamUuid);
-  const isLive = old?.state === 1;
-  const stream = { ...(isLive ? old : newStream(streamUuid)), ...change, updateTime: room.now() };
-  owner.streams.set(streamUuid, stream);
-  room.announce(RoomCommand.stream, {
-    ...stream,
-    action: isLive ? 2 : 1,
-    fromUser: personOf(owner, room.type),
-    ...room.operated(by, cause),
-  });
+  announceStreams(room, [changeStream(room, owner, streamUuid, change)], by, cause);
 }
 
 /** Camera and microphone are on, unless the owner has brought its last on and off along. */
@@ -55,19 +78,12 @@ export function endStream(room: Room, owner: Member, streamUuid: string): Stream
   return stream;
 }
 
-/** Tells that streams have ended: one by itself, several in one message. */
 export function announceEnded(
   room: Room,
-  ended: { owner: Member; stream: StreamRecord }[],
+  ended: Omit<ChangedStream, 'action'>[],
   by: Member,
-  cause: Cause = {},
+  cause?: Cause,
 ): void {
-  const records = ended.map(({ owner, stream }) => ({
-    ...stream,
-    action: 3 as const,
-    fromUser: personOf(owner, room.type),
-  }));
-  const operated = room.operated(by, cause);
-  if (records.length === 1) room.announce(RoomCommand.stream, { ...records[0]!, ...operated });
-  else if (records.length) room.announce(RoomCommand.streams, { streams: records, ...operated });
+  const changed = ended.map((one) => ({ ...one, action: 3 as const }));
+  announceStreams(room, changed, by, cause);
 }

@@ -95,18 +95,36 @@ test('a connection that asks a thousand things at once is closed', async () => {
   expect(heard.split('HTTP/1.1 404').length).toBeLessThan(20);
 });
 
-test('a member who sends too much is read more slowly, and loses nothing', async () => {
+test('a request that stands still is given up, and takes no place from who has a token', async () => {
+  const tom = await new Person(services, 'tom', 'waiting', Role.teacher).join();
+  const { port } = services.host.settings;
+  const held = Array.from({ length: 1500 }, () => {
+    const socket = connect(port, '127.0.0.1').on('error', () => {});
+    socket.write(
+      `POST /rtm/access HTTP/1.1\r\nHost: x\r\nContent-Length: 16000\r\n\r\n${' '.repeat(15_000)}`,
+    );
+    return new Promise((resolve) => socket.once('close', resolve));
+  });
+  const body = { properties: { a: 'x'.repeat(1_000_000 - 1000) } };
+  expect((await tom.edu('PUT', 'extApps/a/properties', body)).code).toBe(ReplyCode.ok);
+  await Promise.all(held);
+}, 40_000);
+
+test('a member in debt is refused or read more slowly, and loses nothing', async () => {
   const amy = await new Person(services, 'amy', 'rates').join();
   const { boardId, boardToken } = ((await amy.checkIn()).data as unknown as CheckIn).board;
   const board = new BoardClient(services.address, boardId);
   await board.hello(boardToken);
   await board.write();
+  const account = services.host.costs.payerNamed(amy.uuid);
+  while (account.debt < 1500) account.pay(5_000_000);
   const begin = performance.now();
-  // Half a megabyte more than a student may send at once: over a second's worth.
-  for (let c = 1; c <= 35; c++) await board.act(c, 'x'.repeat(100_000));
+  expect((await amy.edu('GET', 'chat/messages')).code).toBe(ReplyCode.tooManyRequests);
+  for (let c = 1; c <= 3; c++) await board.act(c, 'x');
   await board.write();
   expect(performance.now() - begin).toBeGreaterThan(1000);
-  expect(board.heard.at(-1)).toMatchObject({ c: 35 });
+  expect(board.heard.at(-1)).toMatchObject({ c: 3 });
+  expect((await amy.edu('GET', 'chat/messages')).code).toBe(ReplyCode.ok);
 });
 
 test.each([

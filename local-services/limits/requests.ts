@@ -1,12 +1,17 @@
 import type { IncomingMessage, RequestListener, Server } from 'node:http';
 import type { Socket } from 'node:net';
+import type { Duplex } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 /** For who shows no token. What a page asks without one is a tenth of it. */
 export const STRANGER_BODY_BYTES = 16_000;
 
-/** Of all larger bodies together that are on their way in. */
-const MAX_HELD_BYTES = 32_000_000;
+/** Of the bodies of one user that are on their way in; strangers count as one. */
+const MAX_HELD_BYTES = 16_000_000;
+
+/** A request that doesn't move on is given up. Uploads may rest longer, on a line that comes and goes. */
+export const REQUEST_SILENCE_MS = 10_000;
+const UPLOAD_SILENCE_MS = 60_000;
 
 /** Between two pieces of a body that nobody wants, ms. */
 const DISCARD_PAUSE_MS = 10;
@@ -14,12 +19,23 @@ const DISCARD_PAUSE_MS = 10;
 /** Browsers ask one thing at a time on a connection. */
 const MAX_UNANSWERED = 4;
 
-/** Of one port. A school's computers may share an address. */
-const MAX_CONNECTIONS_OF_ADDRESS = 5000;
+/**
+ * Of one port and address, on which nobody has shown a token yet. A school's computers may share an address,
+ * but a page shows its token within moments, so it is never the oldest of so many.
+ */
+const MAX_STRANGE_CONNECTIONS = 5000;
 
 const PARSE_ERROR = -1;
 
-let heldBytes = 0;
+/** By user, '' for strangers. */
+const heldBytes = new Map<string, number>();
+
+function hold(user: string, bytes: number): number {
+  const held = (heldBytes.get(user) ?? 0) + bytes;
+  if (held) heldBytes.set(user, held);
+  else heldBytes.delete(user);
+  return held;
+}
 
 /**
  * Null when it is too large. `limitFor` is asked when the body outgrows a stranger's, with what has come
@@ -28,7 +44,9 @@ let heldBytes = 0;
 export async function readBody(
   request: IncomingMessage,
   limitFor: (beginning: Buffer) => number,
+  user = '',
 ): Promise<Buffer | null> {
+  giveUpAfter(request, REQUEST_SILENCE_MS);
   let chunks: Buffer[] | null = [];
   let size = 0;
   let limit: number | undefined;
@@ -37,11 +55,11 @@ export async function readBody(
       if (chunks) {
         chunks.push(chunk);
         size += chunk.length;
-        heldBytes += chunk.length;
+        const held = hold(user, chunk.length);
         if (size <= STRANGER_BODY_BYTES) continue;
         limit ??= limitFor(Buffer.concat(chunks, STRANGER_BODY_BYTES));
-        if (size <= limit && heldBytes <= MAX_HELD_BYTES) continue;
-        heldBytes -= size;
+        if (size <= limit && held <= MAX_HELD_BYTES) continue;
+        hold(user, -size);
         [chunks, size] = [null, 0];
       }
       // Read on to the end, so that the caller gets the answer and not a broken connection.
@@ -49,9 +67,20 @@ export async function readBody(
     }
     return chunks && Buffer.concat(chunks);
   } finally {
-    heldBytes -= size;
+    hold(user, -size);
   }
 }
+
+/** Node looks at the whole time that a request takes, which for a film on a slow line is long. */
+function giveUpAfter(request: IncomingMessage, ms: number): void {
+  const { socket } = request;
+  socket.setTimeout(ms);
+  // Once it is answered, Node has its own time for the connection.
+  request.once('end', () => socket.timeout === ms && socket.setTimeout(0));
+}
+
+/** For a request whose body its route reads itself. */
+export const readsUpload = (request: IncomingMessage): void => giveUpAfter(request, UPLOAD_SILENCE_MS);
 
 /** Node would drop the rest of an answered request as fast as it comes, and do little else meanwhile. */
 function discardSlowly(request: IncomingMessage): void {
@@ -87,17 +116,28 @@ export function inTurn(handler: RequestListener): RequestListener {
   };
 }
 
+/** Under TLS a request knows another object for the same connection. */
+const nameOf = ({ remoteAddress, remotePort, localPort }: Socket): string =>
+  `${remoteAddress} ${remotePort} ${localPort}`;
+
+const strangers = new Map<string, () => void>();
+
+/** Somebody has shown his token on this connection. */
+export const recognise = (socket: Duplex): void => strangers.get(nameOf(socket as Socket))?.();
+
+/** Who has no token can't take the places of those who have one. */
 export function limitConnections(server: Server): void {
-  const open = new Map<string | undefined, number>();
+  const open = new Map<string | undefined, Set<Socket>>();
   server.on('connection', (socket) => {
-    const address = socket.remoteAddress;
-    const before = open.get(address) ?? 0;
-    if (before >= MAX_CONNECTIONS_OF_ADDRESS) return void socket.destroy();
-    open.set(address, before + 1);
-    socket.once('close', () => {
-      const left = open.get(address)! - 1;
-      if (left) open.set(address, left);
-      else open.delete(address);
-    });
+    const [name, address] = [nameOf(socket), socket.remoteAddress];
+    const others = open.get(address) ?? new Set();
+    if (others.size >= MAX_STRANGE_CONNECTIONS) others.values().next().value?.destroy();
+    open.set(address, others.add(socket));
+    const forget = () => {
+      strangers.delete(name);
+      if (others.delete(socket) && !others.size) open.delete(address);
+    };
+    strangers.set(name, forget);
+    socket.once('close', forget);
   });
 }

@@ -1,6 +1,8 @@
 import type { Duplex } from 'node:stream';
-import type { RawData, WebSocket } from 'ws';
+import type { WebSocket } from 'ws';
 import { Allowance } from './allowance';
+import type { Costs, Payer } from './costs';
+import { recognise } from './requests';
 
 /** Every login fits several times. */
 export const STRANGER_FRAME_BYTES = 16_000;
@@ -8,17 +10,28 @@ export const STRANGER_FRAME_BYTES = 16_000;
 /** In frames, and one more for each kilobyte. */
 const STRANGER_RATE = { atOnce: 60, perSecond: 20 };
 
+/**
+ * While he is in debt a member has one frame read each time. Clients and services count a line as dead
+ * after some 15 s of silence, and his is not.
+ */
+const MAX_PAUSE_MS = 4000;
+
 /** A page logs in within moments, so it is never the oldest of so many. */
 const MAX_STRANGERS = 2000;
 
 /** What a socket may send once its service knows who it is. */
 export interface Trust {
   frameBytes: number;
-  /** In frames, and one more for each kilobyte. None where the service keeps count itself. */
-  allowance?: Allowance;
+  /** None where the service keeps count itself. */
+  payer?: Payer;
 }
 
+type Take = (data: Buffer, isBinary: boolean) => void;
+
 const guards = new WeakMap<WebSocket, Guard>();
+
+/** Hands on each frame at the expense of who sent it, once he has paid for those before. */
+export const onFrames = (socket: WebSocket, take: Take): void => guards.get(socket)!.handTo(take);
 
 /** Ends a socket's time as a stranger. */
 export const trust = (socket: WebSocket, given: Trust): void => guards.get(socket)?.trust(given);
@@ -44,32 +57,50 @@ export function takeFramesUpTo(socket: WebSocket, bytes: number): void {
 
 /** A stranger who sends too much is cut off. A member is only read more slowly: it loses nothing. */
 class Guard {
-  private allowance: Allowance | undefined = new Allowance(STRANGER_RATE);
+  private readonly strangersAllowance = new Allowance(STRANGER_RATE);
+  private payer: Payer | null = null;
+  private take: Take | undefined;
+  /** Of one piece of what came: `ws` hands on all of it, also when the socket is paused. */
+  private waiting: Parameters<Take>[] = [];
   private pause: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly socket: WebSocket,
     readonly stream: Duplex,
     private readonly strangers: Set<Guard>,
+    private readonly costs: Costs,
   ) {
-    const count = (data: RawData) => this.count((data as Buffer).length);
-    socket.on('message', count).on('ping', count).on('pong', count);
+    const count = (data: Buffer) => this.count(data.length);
+    socket.on('message', (data, isBinary) => {
+      this.count((data as Buffer).length);
+      if (this.take) this.waiting.push([data as Buffer, isBinary]);
+      this.goOn();
+    });
+    socket.on('ping', count).on('pong', count);
     socket.on('error', () => strangers.has(this) && this.stopReading());
     socket.once('close', () => {
       strangers.delete(this);
+      this.waiting = [];
       clearTimeout(this.pause);
     });
   }
 
-  trust({ frameBytes, allowance }: Trust): void {
+  handTo(take: Take): void {
+    this.take = take;
+  }
+
+  trust({ frameBytes, payer }: Trust): void {
     this.strangers.delete(this);
-    this.allowance = allowance;
+    this.payer = payer ?? null;
     takeFramesUpTo(this.socket, frameBytes);
+    recognise(this.stream);
   }
 
   cutOff(): void {
     this.strangers.delete(this);
     // What has arrived already would still be handed on.
+    this.take = undefined;
+    this.waiting = [];
     for (const event of ['message', 'ping', 'pong']) this.socket.removeAllListeners(event);
     this.socket.terminate();
   }
@@ -80,12 +111,27 @@ class Guard {
   }
 
   private count(bytes: number): void {
-    const wait = this.allowance?.borrow(1 + bytes / 1000);
-    if (!wait) return;
-    if (this.strangers.has(this)) return this.cutOff();
+    if (!this.strangers.has(this)) this.payer?.payForFrame(bytes);
+    else if (this.strangersAllowance.borrow(1 + bytes / 1000)) this.cutOff();
+  }
+
+  private goOn(): void {
+    while (!this.pause) {
+      const next = this.waiting.shift();
+      if (!next) return;
+      this.costs.charge(this.payer, () => this.take!(...next));
+      const debt = this.payer?.debt;
+      if (debt) this.rest(Math.min(debt, MAX_PAUSE_MS));
+    }
+  }
+
+  private rest(ms: number): void {
     this.socket.pause();
-    clearTimeout(this.pause);
-    this.pause = setTimeout(() => this.socket.resume(), wait);
+    this.pause = setTimeout(() => {
+      this.pause = undefined;
+      this.socket.resume();
+      this.goOn();
+    }, ms);
   }
 }
 
@@ -93,14 +139,12 @@ class Guard {
 export class Strangers {
   private readonly waiting = new Set<Guard>();
 
+  constructor(private readonly costs: Costs) {}
+
   add(socket: WebSocket, stream: Duplex): void {
     if (this.waiting.size >= MAX_STRANGERS) this.waiting.values().next().value?.cutOff();
-    const guard = new Guard(socket, stream, this.waiting);
+    const guard = new Guard(socket, stream, this.waiting, this.costs);
     this.waiting.add(guard);
     guards.set(socket, guard);
-  }
-
-  has(socket: WebSocket): boolean {
-    return this.waiting.has(guards.get(socket)!);
   }
 }

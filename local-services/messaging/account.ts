@@ -1,13 +1,9 @@
 import { type Attribute, UserState } from '../../src/wire/rtm';
-import { Allowance } from '../limits/allowance';
 import type { Connection } from './connection';
 import { ServiceLine } from './service-line';
 
 /** Enough for what a client sends again on its second socket or after a lost acknowledgement. */
 const REMEMBERED_MESSAGES = 1000;
-
-/** In packets, and one more for each kilobyte: what a client's own limits let it send at most. */
-const RATE = { atOnce: 30_000, perSecond: 2000 };
 
 /** One user of messaging. One client at a time, on up to two sockets. */
 export class Account {
@@ -27,7 +23,6 @@ export class Account {
   tokenExpires = Infinity;
   /** The one channel that its token is for. */
   onlyChannel: string | undefined;
-  readonly allowance = new Allowance(RATE);
   lastSeen = 0;
   /** As its followers were last told, and since when. */
   presence: { state: UserState; since: number } = { state: UserState.offline, since: 0 };

@@ -14,6 +14,8 @@ export interface ChannelWatcher {
   /** Whether only this watcher's own messages may go to the channel. */
   owns(channel: string): boolean;
   mayEnter(channel: string, user: string): boolean;
+  /** Whether this user has come to the class, present or not. */
+  isKnownIn(channel: string, user: string): boolean;
   entered(channel: string, user: string): void;
   /** By itself, or because its connection was lost for too long. */
   left(channel: string, user: string): void;

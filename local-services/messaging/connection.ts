@@ -7,8 +7,8 @@ import {
   type RtmPackets,
 } from '../../src/wire/rtm';
 import type { Control } from '../control';
-import type { Allowance } from '../limits/allowance';
-import { inOneWrite, trust } from '../limits/sockets';
+import type { Payer } from '../limits/costs';
+import { inOneWrite, onFrames, trust } from '../limits/sockets';
 
 /** A client pings every 5 s: after three silent rounds its line is dead. */
 const SILENCE_MS = 15_000;
@@ -30,6 +30,7 @@ export const CloseCode = { normal: 1000, notBinary: 1003, notAPacket: 1007, refu
 
 /** One messaging socket: packets in and out. */
 export class Connection {
+  private payer: Payer | null = null;
   private readonly silence: NodeJS.Timeout;
   private readonly probe: NodeJS.Timeout;
 
@@ -46,7 +47,7 @@ export class Connection {
       clearTimeout(this.silence);
       onClose();
     });
-    socket.on('message', (data: Buffer, isBinary) => {
+    onFrames(socket, (data, isBinary) => {
       this.silence.refresh();
       this.probe.refresh();
       const packet = this.read(data, isBinary);
@@ -55,7 +56,9 @@ export class Connection {
   }
 
   send<N extends RtmPacketName>(name: N, body: Partial<RtmPackets[N]>): void {
-    this.sendBytes(encodePacket(name, body));
+    const bytes = encodePacket(name, body);
+    this.payer?.pay(bytes.length);
+    this.sendBytes(bytes);
   }
 
   /** Answers a packet, with `echo` of the request, unless a test wants something else. */
@@ -84,8 +87,9 @@ export class Connection {
   }
 
   /** It has logged in. A packet that is somewhat too large is still told so. */
-  trust(allowance: Allowance): void {
-    trust(this.socket, { frameBytes: 2 * MAX_PACKET_BYTES, allowance });
+  trust(payer: Payer): void {
+    this.payer = payer;
+    trust(this.socket, { frameBytes: 2 * MAX_PACKET_BYTES, payer });
   }
 
   close(code: number, reason = ''): void {

@@ -1,4 +1,5 @@
 import { EnterCode, encodePacket, RtmLimit } from '../../src/wire/rtm';
+import type { Costs } from '../limits/costs';
 import type { Account } from './account';
 import type { ChannelWatcher } from './channels';
 import { GatheredNotices, gatheringMs } from './crowd';
@@ -21,6 +22,7 @@ export class Groups {
   constructor(
     private readonly now: () => number,
     private readonly watcher: ChannelWatcher,
+    private readonly costs: Costs,
   ) {
     this.stamp = risingClock(now);
   }
@@ -76,11 +78,16 @@ export class Groups {
 
   say(name: string, text: string): void {
     const group = this.groups.get(name);
-    if (group) this.send(name, group.line.packet(text, this.now()));
+    if (!group) return;
+    this.costs.told(text.length, group.members.size);
+    const packet = group.line.packet(text, this.now());
+    for (const member of group.members) member.send(packet);
   }
 
   send(name: string, packet: Uint8Array, except?: Account): void {
-    for (const member of this.groups.get(name)?.members ?? []) if (member !== except) member.send(packet);
+    const members = this.groups.get(name)?.members ?? new Set();
+    this.costs.sent(packet.length, members.size);
+    for (const member of members) if (member !== except) member.send(packet);
   }
 
   clear(): void {

@@ -46,7 +46,7 @@ export class Logins {
     const account = this.accountOf(name);
     const opened = this.host.tokens.open('ticket', ticket);
     account.onlyChannel = 'claims' in opened ? opened.claims.channel : undefined;
-    connection.trust(account.allowance);
+    connection.trust(this.host.costs.payerNamed(name));
     if (account.instance !== String(instance)) {
       this.replaceClient(account, String(instance));
       // A ticket lives as long as the token that it was given for.

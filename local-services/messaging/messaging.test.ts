@@ -115,16 +115,12 @@ test('whoever sat in a channel before a class of that name opened is put out', a
 });
 
 test('a client that takes nothing is cut off before it fills the memory', async () => {
-  const tom = await new Person(services, 'tom', 'slow', Role.teacher).join();
   const amy = await new Person(services, 'amy', 'slow').join();
   const closed = new Promise((resolve) => amy.socket!.once('close', resolve));
   amy.socket!.pause();
-  const message = { dst: amy.uuid, toPeer: true, payload: new Uint8Array(900_000) };
-  for (let sequence = 1n; sequence <= 40n; sequence++)
-    tom.socket!.send(encodePacket('Message', { ...message, sequence }));
-  // He is read no faster than his rate.
-  tom.patienceMs = 30_000;
-  expect(await tom.enterChannel()).toBe(0);
+  const message = { raw: 'x'.repeat(900_000) };
+  const body = JSON.stringify({ service: 'rtm', room: 'slow', user: amy.uuid, message });
+  for (let i = 0; i < 40; i++) await fetch(`${services.address}/test/push`, { method: 'POST', body });
   amy.socket!.resume();
   expect(await closed).toBe(1006);
 });

@@ -37,8 +37,8 @@ export class Messaging implements Channels {
     private readonly host: Host,
     private readonly watcher: ChannelWatcher,
   ) {
-    this.groups = new Groups(host.now, watcher);
-    this.presence = new Presence(host.now, (name) => this.logins.find(name));
+    this.groups = new Groups(host.now, watcher, host.costs);
+    this.presence = new Presence(host.now, (name) => this.logins.find(name), host.costs);
     this.logins = new Logins(host, this.groups, this.presence, watcher);
     this.attributes = new Attributes(host.now, this.logins, this.groups, watcher);
     this.files = new FileStore(host);
@@ -73,7 +73,9 @@ export class Messaging implements Channels {
 
   toUser(user: string, text: string): void {
     const account = this.logins.find(user);
-    account?.send(account.line.packet(text, this.host.now()));
+    if (!account) return;
+    this.host.costs.toldOne(user, text.length);
+    account.send(account.line.packet(text, this.host.now()));
   }
 
   putOut(channel: string, user: string): void {
@@ -189,14 +191,23 @@ export class Messaging implements Channels {
     connection.send('TokenExpired', {});
   }
 
+  /** Somebody who sits in a class hears only from those who are in it with him. */
+  private mayWrite(from: Account, { seats }: Account): boolean {
+    const classes = [...seats.keys()].filter((channel) => this.watcher.owns(channel));
+    const common = from.onlyChannel === undefined ? classes : [from.onlyChannel];
+    if (!common.length) return true;
+    return common.some((channel) => seats.has(channel) && this.watcher.mayEnter(channel, from.name));
+  }
+
   /** A room's members take what comes on its channel for the service's word: nobody else speaks there. */
   private relay(from: Account, message: Message): number {
     const { dst, toPeer } = message;
     const packet = encodePacket('Message', { ...message, src: from.name, ms: BigInt(this.host.now()) });
     if (toPeer) {
       const peer = this.logins.find(dst);
-      const isInReach = from.onlyChannel === undefined || peer?.seats.has(from.onlyChannel);
-      return isInReach && peer?.send(packet) ? AckCode.delivered : AckCode.peerOffline;
+      if (!peer || !this.mayWrite(from, peer)) return AckCode.peerOffline;
+      this.host.costs.sent(packet.length, 1);
+      return peer.send(packet) ? AckCode.delivered : AckCode.peerOffline;
     }
     if (this.watcher.owns(dst) || !from.seats.has(dst)) return AckCode.peerOffline;
     this.groups.send(dst, packet, from);

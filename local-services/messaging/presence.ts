@@ -6,9 +6,12 @@ import {
   type UserStatusRet,
   type UserSubscribeRet,
 } from '../../src/wire/rtm';
+import type { Costs } from '../limits/costs';
 import type { Account } from './account';
 import { isName } from './names';
 import { risingClock } from './rising-clock';
+
+type Know = (name: string) => boolean;
 
 /** Who is online, and who wants to hear of it. */
 export class Presence {
@@ -19,6 +22,7 @@ export class Presence {
   constructor(
     private readonly now: () => number,
     private readonly find: (name: string) => Account | undefined,
+    private readonly costs: Costs,
   ) {
     this.stamp = risingClock(now);
   }
@@ -28,27 +32,33 @@ export class Presence {
     account.presence = { state, since: this.now() };
     if (state !== UserState.online) this.unfollowAll(account);
     const notice = encodePacket('UserNotice', { account: account.name, state, seq: this.stamp() });
-    for (const [follower, names] of this.followers) if (names.has(account.name)) follower.send(notice);
+    const told = [...this.followers].filter(([, names]) => names.has(account.name));
+    this.costs.sent(notice.length, told.length);
+    for (const [follower] of told) follower.send(notice);
   }
 
-  /** Only somebody whom a message would reach now has a time. */
-  statuses(names: string[]): Partial<UserStatusRet> {
+  /** Only somebody whom a message would reach now has a time, and whom the asker may `know` of. */
+  statuses(names: string[], know: Know): Partial<UserStatusRet> {
     if (names.length > RtmLimit.followedPeers) return { code: RequestCode.overLimit };
     const userInfos = names.map((account) => {
-      const presence = this.find(account)?.presence;
+      const presence = know(account) ? this.find(account)?.presence : undefined;
       return { account, ts: BigInt(presence?.state === UserState.online ? presence.since : 0) };
     });
     return { userInfos };
   }
 
-  follow(account: Account, names: string[]): Partial<UserSubscribeRet> {
-    const followed = new Set([...(this.followers.get(account) ?? []), ...names.filter(isName)]);
+  follow(account: Account, names: string[], know: Know): Partial<UserSubscribeRet> {
+    const good = names.filter((name) => isName(name) && know(name));
+    const followed = new Set([...(this.followers.get(account) ?? []), ...good]);
     if (followed.size > RtmLimit.followedPeers) return { code: RequestCode.overLimit };
     this.followers.set(account, followed);
     return {
       errors: names
-        .filter((name) => !isName(name))
-        .map((name) => ({ account: name, code: RequestCode.malformed })),
+        .filter((name) => !good.includes(name))
+        .map((name) => ({
+          account: name,
+          code: isName(name) ? RequestCode.notAMember : RequestCode.malformed,
+        })),
     };
   }
 

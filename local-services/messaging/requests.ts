@@ -27,16 +27,19 @@ export class Requests {
 
   serve(connection: Connection, account: Account, { name, body }: RtmPacket): void {
     const echo = { seq: 'seq' in body ? body.seq : 0n };
+    const know = (other: string) => this.mayKnow(account, other);
     switch (name) {
       case 'GroupCountGet':
         return connection.answer(name, 'GroupCountRet', echo, () => this.counts(account, body.groups));
       case 'GroupMembersGet':
         return connection.answer(name, 'GroupMembersRet', echo, () => this.members(account, body.group));
       case 'UserStatusGet':
-        return connection.answer(name, 'UserStatusRet', echo, () => this.presence.statuses(body.accounts));
+        return connection.answer(name, 'UserStatusRet', echo, () =>
+          this.presence.statuses(body.accounts, know),
+        );
       case 'UserSubscribe':
         return connection.answer(name, 'UserSubscribeRet', echo, () =>
-          this.presence.follow(account, body.accounts),
+          this.presence.follow(account, body.accounts, know),
         );
       case 'UserUnsubscribe':
         return this.presence.unfollow(account, body.accounts);
@@ -53,6 +56,13 @@ export class Requests {
       default:
       // An acknowledgement, or a packet that only the service sends.
     }
+  }
+
+  /** A token for one class tells of nobody else. */
+  private mayKnow({ name, onlyChannel: channel }: Account, other: string): boolean {
+    if (channel === undefined || other === name) return true;
+    if (!this.watcher.owns(channel)) return this.groups.members(channel).some((one) => one.name === other);
+    return this.watcher.mayEnter(channel, name) && this.watcher.isKnownIn(channel, other);
   }
 
   /** How many sit in a class is for its members to know. */

@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto';
 import { on, once } from 'node:events';
+import { request, type IncomingMessage } from 'node:http';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { ClassPhase, ReplyCode, Role, RoomType, type CheckIn, type Envelope } from '../../src/wire/rest';
@@ -174,13 +175,6 @@ test("a student's schedule does not close the room of a teacher who has entered 
   expect(reply.data).toMatchObject({ state: ClassPhase.running, duration: 1800 });
 });
 
-test("a student's small changes of a large extension app count as what they make everybody read", async () => {
-  const put = (properties: object) => amy.edu('PUT', 'extApps/a/properties', { properties });
-  expect((await put({ ballast: 'x'.repeat(900_000) })).code).toBe(ReplyCode.ok);
-  const replies = await Promise.all([1, 2, 3, 4, 5].map((n) => put({ n })));
-  expect(replies.map(({ code }) => code)).toContain(ReplyCode.tooManyRequests);
-});
-
 test('who has left the class relays nothing out of it', async () => {
   const { tokens } = services.host;
   const [channel, uid] = [amy.room, Number(amy.streamUuid)];
@@ -238,12 +232,57 @@ test.each<[string, Role, boolean, number]>([
   expect((await invited('ben', Role.student, room).checkIn()).code).toBe(code);
 });
 
-test('a student who floods the chat is refused, and the others go on', async () => {
-  const codes = new Set<unknown>();
-  const message = 'x'.repeat(20_000);
-  while (!codes.has(ReplyCode.tooManyRequests)) {
-    const burst = Array.from({ length: 20 }, () => amy.edu('POST', 'from/amy2/chat', { message }));
-    for (const { code } of await Promise.all(burst)) codes.add(code);
+test('nobody starts a stream again that has ended: an assistant who mutes too late, least of all', async () => {
+  const ann = await invited('ann', Role.assistant).join();
+  await accept();
+  const mute = () => ann.stream('PUT', amy, amy.streamUuid, { audioState: 0 });
+  expect((await mute()).code).toBe(ReplyCode.ok);
+  await tom.edu('DELETE', 'processes/handsUp/acceptance', { toUserUuid: amy.uuid });
+  expect((await mute()).code).toBe(ReplyCode.notFound);
+  const { list } = (await tom.call<{ list: object[] }>('GET', tom.scenePath('users/streams?count=9'))).data;
+  expect(list).toEqual([]);
+});
+
+test('who was removed writes to nobody in the class, and nobody hears what he may not', async () => {
+  const ben = await invited('ben').join();
+  const write = async (sequence: bigint) =>
+    (await amy.ask('Message', { dst: tom.uuid, toPeer: true, sequence }, 'Ack')).code;
+  expect(await write(11n)).toBe(AckCode.delivered);
+  await tom.edu('PUT', `users/${ben.uuid}/privateSpeech`);
+  const [teacher, listener] = await Promise.all([tom, amy].map(joinMedia));
+  const subscribe = { stream_id: tom.streamUuid, sdp: '{"sdp": "v=0"}' };
+  listener!.socket.send(JSON.stringify({ _id: '2', _type: 'SUBSCRIBE', _message: subscribe }));
+  expect(JSON.parse(String((await once(listener!.socket, 'message'))[0]))).toMatchObject({
+    _message: { reason: 'that user is in a private conversation' },
+  });
+  for (const { socket } of [teacher!, listener!]) socket.close();
+  await ban(tom, amy);
+  expect(await write(12n)).toBe(AckCode.peerOffline);
+});
+
+test('a token for one class tells nothing of who is online in another', async () => {
+  const eve = await invited('eve', Role.student, 'elsewhere').join();
+  const accounts = [tom.uuid, eve.uuid];
+  const { userInfos } = await eve.ask('UserStatusGet', { accounts }, 'UserStatusRet');
+  expect(userInfos.map(({ ts }) => ts > 0n)).toEqual([false, true]);
+  const { errors } = await eve.ask('UserSubscribe', { accounts }, 'UserSubscribeRet');
+  expect(errors.map(({ account }) => account)).toEqual([tom.uuid]);
+});
+
+test.each([
+  ['another site', { origin: 'https://elsewhere.example' }],
+  ['a name that leads here', { host: 'elsewhere.example' }],
+])('nothing for %s in the same browser', async (_who, headers) => {
+  const open = await startServices();
+  const code = async (method: string, path: string) => {
+    const asked = request(open.address + path, { method, headers }).end();
+    const [reply] = (await once(asked, 'response')) as [IncomingMessage];
+    return (JSON.parse(String(Buffer.concat(await reply.toArray()))) as Envelope).code;
+  };
+  try {
+    expect(await code('POST', '/test/clock')).toBe(ReplyCode.notAllowed);
+    expect(await code('GET', '/edu/v2/users/tom1/token')).toBe(ReplyCode.notAllowed);
+  } finally {
+    await open.close();
   }
-  expect((await say(tom)).code).toBe(ReplyCode.ok);
 });

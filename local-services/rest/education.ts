@@ -12,7 +12,7 @@ import {
 } from '../classroom/lesson';
 import type { Host } from '../host';
 import { Refusal, type Call, type Router } from '../http';
-import { list, name, oneOf, optionalNumber, record } from './fields';
+import { cause, list, name, oneOf, optionalNumber, record } from './fields';
 import { EDU_ROOM } from './paths';
 import { admittedMember, presentMember, type Rights } from './rights';
 
@@ -72,7 +72,7 @@ export const educationRoutes = (host: Host, classrooms: Classrooms, rights: Righ
   });
 
   extensionAppRoutes(router, rights);
-  privateSpeechRoutes(router, rights);
+  privateSpeechRoutes(router, classrooms, rights);
 };
 
 function readReward(entry: unknown): { userUuid: string; change: number } {
@@ -91,8 +91,8 @@ function extensionAppRoutes(router: Router, rights: Rights): void {
 
   type Properties = Record<string, unknown>;
   const change = (call: Call, edit: (old: Properties) => Properties) => {
-    const { room, by } = rights.sharer(call);
-    if (!changeExtensionApp(room, keyOf(call), edit, call.body.cause, by))
+    const { room, by } = rights.member(call);
+    if (!changeExtensionApp(room, keyOf(call), edit, cause(call.body), by))
       throw new Refusal(ReplyCode.malformed, 'Extension apps share too much');
   };
 
@@ -107,16 +107,18 @@ function extensionAppRoutes(router: Router, rights: Rights): void {
   });
 }
 
-function privateSpeechRoutes(router: Router, rights: Rights): void {
+function privateSpeechRoutes(router: Router, classrooms: Classrooms, rights: Rights): void {
   const path = `${EDU_ROOM}/users/:user/privateSpeech`;
   router.on('PUT', path, (call) => {
     const { room, by } = rights.staff(call);
     startPrivateSpeech(room, by, presentMember(room, call.params.user));
+    classrooms.privacyChanged(room);
   });
   router.on('DELETE', path, (call) => {
     const { room, by } = rights.staff(call);
     const partner = room.members.get(call.params.user!);
     if (!partner) throw new Refusal(ReplyCode.notFound, 'No such user in this room');
     endPrivateSpeech(room, by, partner);
+    classrooms.privacyChanged(room);
   });
 }

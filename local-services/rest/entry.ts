@@ -5,7 +5,7 @@ import { HallDoor } from '../classroom/hall-door';
 import { personOf, userRecord, type Member } from '../classroom/member';
 import type { Room } from '../classroom/room';
 import type { Host } from '../host';
-import { Refusal, type Router } from '../http';
+import { JsonText, Refusal, type Router } from '../http';
 import { checkDoor } from './check-in';
 import { optionalUserName } from './fields';
 import { SCENE_ROOM } from './paths';
@@ -59,14 +59,15 @@ export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) 
     const rtmToken = rights.tokenAgain(call);
     const userName = optionalUserName(call.body) ?? user;
     const room = classrooms.open(call.params.room!);
-    return hallDoor.pass(room, () => {
+    const come = () => {
       if (classrooms.find(room.uuid) !== room) throw new Refusal(ReplyCode.classEnded, 'The class has ended');
       checkDoor(room, user, role);
       const member = room.admit(user, userName, role);
       enter(room, member);
       classrooms.awaitChannel(room, member);
       return entryReply(host, room, member, rtmToken);
-    });
+    };
+    return hallDoor.pass(room, host.costs.deferred(come));
   });
 
   router.on('GET', `${SCENE_ROOM}/snapshot`, (call) => snapshotFor(rights.knownMember(call)));
@@ -78,7 +79,7 @@ export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) 
     const from = ['null', 'undefined'].includes(asked) ? 0 : Number(asked);
     if (!Number.isSafeInteger(from) || from < 0) throw new Refusal(ReplyCode.malformed, '"nextId" is wrong');
     const page = room.log.page(from);
-    if (!page) throw new Refusal(ReplyCode.notFound, 'Too old: take a snapshot');
-    return page;
+    if (page === null) throw new Refusal(ReplyCode.notFound, 'Too old: take a snapshot');
+    return new JsonText(page);
   });
 };

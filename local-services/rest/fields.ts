@@ -6,6 +6,8 @@ import { Refusal } from '../http';
 
 const MAX_NAME = 256;
 const MAX_MESSAGE = 20_000;
+/** Of a reason for a change, as JSON. It goes to everybody, and stays in the room's log. */
+const MAX_CAUSE = 20_000;
 
 type Body = Record<string, unknown>;
 
@@ -59,6 +61,12 @@ export function optionalUuid(body: Body, field: string): string | undefined {
 }
 
 export const message = (body: Body): string => text(body, 'message', MAX_MESSAGE);
+
+/** A host's own reason for a change, whatever it is. It is passed on as it stands. */
+export function cause(body: Body): unknown {
+  if (JSON.stringify(body.cause ?? null).length <= MAX_CAUSE) return body.cause;
+  throw new Refusal(ReplyCode.malformed, '"cause" is too long');
+}
 
 /** On or off, as a number or a boolean. */
 export function optionalSwitch(body: Body, name: string): 0 | 1 | undefined {

@@ -5,7 +5,6 @@ import type { Room } from '../classroom/room';
 import type { Host } from '../host';
 import { Refusal, type Call } from '../http';
 import type { Claims } from '../tokens';
-import { RequestRates } from './rates';
 
 /** Who asks, in which room. */
 export interface Acting {
@@ -17,8 +16,6 @@ const notAllowed = (why: string): Refusal => new Refusal(ReplyCode.notAllowed, w
 
 /** Every right is looked up when it is used: a token says who somebody is, and at most where and as what. */
 export class Rights {
-  private readonly rates = new RequestRates();
-
   constructor(
     private readonly host: Host,
     private readonly classrooms: Classrooms,
@@ -47,7 +44,6 @@ export class Rights {
   comingAs(call: Call, role: Role): string {
     const user = this.self(call);
     checkRole(this.open(call).claims, role);
-    this.rates.countChange(call, user);
     return user;
   }
 
@@ -64,15 +60,7 @@ export class Rights {
     const { by } = acting;
     const acts = call.method !== 'GET';
     if (!by.admitted || (acts && !by.present)) throw notAllowed('You are not in this room');
-    if (acts && !isStaff(by)) this.rates.countChange(call, by.userUuid);
-    return acting;
-  }
-
-  /** Each change of an extension app sends what all of them share to everybody: a student pays for that. */
-  sharer(call: Call): Acting {
-    const acting = this.member(call);
-    const { room, by } = acting;
-    if (!isStaff(by)) this.rates.countEcho(call, by.userUuid, JSON.stringify([...room.extensionApps]).length);
+    if (isStaff(by)) this.host.costs.trustPayer();
     return acting;
   }
 
@@ -115,7 +103,6 @@ export class Rights {
     const { user, room = params.room } = opened.claims;
     if (params.room !== undefined && room !== params.room) throw notAllowed('The token is for another room');
     if (headers.token) this.checkEntryToken(headers.token, params.room, user);
-    this.rates.count(call, user);
     return opened;
   }
 

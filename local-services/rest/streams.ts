@@ -18,7 +18,7 @@ export const streamRoutes = (host: Host, rights: Rights) => (router: Router) => 
   router.on('PUT', STREAM, (call) => {
     const { room, by, target } = rights.overUser(call);
     const change = readChange(call.body);
-    if (by === target) checkOwnStream(room, by, call.params.stream!, change);
+    checkStream(room, by, target, call.params.stream!, change);
     const streamUuid = uuidOf(room, target, call.params.stream!);
     putStream(room, target, streamUuid, change, by);
     return { streamUuid, rtcToken: rtcToken(host, room, streamUuid) };
@@ -47,6 +47,20 @@ export function uuidOf(room: Room, owner: Member, asked: string): string {
   if (asked === '0') return room.reserveStream(owner);
   if (!owner.given.has(asked)) throw new Refusal(ReplyCode.notFound, 'No such stream of this user');
   return asked;
+}
+
+export function checkStream(
+  room: Room,
+  by: Member,
+  owner: Member,
+  streamUuid: string,
+  change: StreamChange,
+): void {
+  if (by === owner) return checkOwnStream(room, by, streamUuid, change);
+  // Who switches off a microphone may not know yet that the stream has ended: it would begin again, unseen.
+  const isLive = owner.streams.get(streamUuid)?.state === 1;
+  if (!isLive && !room.podium.includes(owner.userUuid))
+    throw new Refusal(ReplyCode.notFound, 'This stream has ended');
 }
 
 /** Observers are never seen, students only while they are on the podium, and never as a screen. */

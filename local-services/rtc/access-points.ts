@@ -2,6 +2,7 @@ import type { ChooseServerReply } from '../../src/wire/rtc';
 import { WorkerService } from '../../src/wire/rtc-workers';
 import type { Host } from '../host';
 import { Bare, type Call, type Router } from '../http';
+import { textIn } from '../plain';
 import type { Channels } from './channels';
 import { entrance, hostName, numberOf } from './entrance';
 import { CloudProxy } from './proxy/cloud-proxy';
@@ -37,7 +38,7 @@ export function accessPoints(router: Router, host: Host, channels: Channels): vo
       case 'config':
         return {};
       case 'stringuid':
-        return { code: 0, uid: numberOf(String(body.string_uid)) };
+        return { code: 0, uid: numberOf(textIn(body.string_uid)) };
       case 'uap':
         return wrapped(allocateWorker(host, channels, body.service_name, inner));
       default:

@@ -19,6 +19,7 @@ export class Channel {
       empty(): void;
       /** This user has come or gone, or sends something else. */
       changed(uid: number): void;
+      mayReceive(uid: number, publisher: number): boolean;
     },
   ) {}
 
@@ -27,7 +28,6 @@ export class Channel {
     const earlier = this.seats.get(seat.uid);
     this.seats.set(seat.uid, seat);
     if (!earlier) return;
-    seat.requests = earlier.requests;
     earlier.close();
     this.tellReceivers(earlier, changes(seat.uid, earlier.announced, null));
     this.connectSubscribers(seat);
@@ -35,7 +35,9 @@ export class Channel {
 
   /** The newcomer hears of everybody, everybody of him. */
   introduce(seat: Seat): void {
-    for (const other of this.others(seat)) tell(seat, introduction(other.uid, other.announcedTo(seat)));
+    const others = this.others(seat);
+    for (const other of others) tell(seat, introduction(other.uid, other.announcedTo(seat)));
+    seat.payer.payForFrame(0, others.length);
     this.tellOthers(seat, introduction(seat.uid, null));
     if (this.hasOtherCipher(seat)) seat.line?.push('ON_CRYPT_ERROR', {});
   }
@@ -76,10 +78,18 @@ export class Channel {
     this.events.changed(uid);
   }
 
+  review(): void {
+    for (const seat of this.seats.values()) this.connectSubscribers(seat);
+  }
+
+  mayReceive(seat: Seat, uid: number): boolean {
+    return this.events.mayReceive(seat.uid, uid);
+  }
+
   /** What a seat may receive of the user `uid`. */
   publicationsFor(seat: Seat, uid: number): Publications {
     const publisher = this.seats.get(uid);
-    return publisher?.understands(seat) ? publisher.publications : {};
+    return publisher?.understands(seat) && this.mayReceive(seat, uid) ? publisher.publications : {};
   }
 
   /** The settings of who has been here longest count. */
@@ -93,11 +103,18 @@ export class Channel {
   }
 
   private tellOthers(seat: Seat, pushes: Push[]): void {
-    for (const other of this.others(seat)) tell(other, pushes);
+    this.tell(seat, this.others(seat), pushes);
   }
 
   private tellReceivers(seat: Seat, pushes: Push[]): void {
-    for (const other of this.others(seat)) if (other.understands(seat)) tell(other, pushes);
+    const receivers = this.others(seat).filter((other) => other.understands(seat));
+    this.tell(seat, receivers, pushes);
+  }
+
+  /** News of a seat is at its own expense. */
+  private tell(of: Seat, listeners: Seat[], pushes: Push[]): void {
+    of.payer.payForFrame(0, listeners.length * pushes.length);
+    for (const listener of listeners) tell(listener, pushes);
   }
 }
 

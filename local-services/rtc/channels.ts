@@ -1,7 +1,8 @@
 import { ServerErrorCode } from '../../src/wire/rtc';
 import type { DropTarget, PushTarget } from '../control';
 import type { Host } from '../host';
-import type { IsAbsent } from './absence';
+import type { Payer } from '../limits/costs';
+import { NO_CLASS } from './attendance';
 import { Channel } from './channel';
 import { openConnections } from './media/connection';
 import type { Seat } from './seat';
@@ -24,8 +25,7 @@ export class Channels {
   /** Until when a test keeps sockets out, by channel and uid; the uid is empty for all. */
   private readonly held: { target: DropTarget; until: number }[] = [];
 
-  /** Whether a uid belongs to somebody who isn't in his class now. */
-  isAbsent: IsAbsent = () => false;
+  attendance = NO_CLASS;
 
   constructor(private readonly host: Host) {}
 
@@ -39,6 +39,7 @@ export class Channels {
     const channel = new Channel(name, this.host, {
       empty: () => this.channels.delete(name),
       changed: (uid) => this.tellWatchers({ channel: name, uid }),
+      mayReceive: (uid, publisher) => this.attendance.mayReceive(name, uid, publisher),
     });
     this.channels.set(name, channel);
     return channel;
@@ -56,7 +57,12 @@ export class Channels {
 
   /** Removed, or not in his class now: his token still holds, but opens nothing. */
   isOut(presence: Presence): boolean {
-    return this.hasRemoved(presence) || this.isAbsent(presence.channel, presence.uid);
+    return this.hasRemoved(presence) || this.attendance.isAbsent(presence.channel, presence.uid);
+  }
+
+  /** Each entry of a class gives its user another uid; his account stays the same. */
+  payerOf({ channel, uid }: Presence): Payer {
+    return this.host.costs.payerNamed(this.attendance.userOf(channel, uid) ?? `${uid} ${channel}`);
   }
 
   /** Throws users out for good. Their sockets stay open: a page whose socket closes comes back. */

@@ -1,5 +1,6 @@
 import { createHash, privateDecrypt, randomUUID } from 'node:crypto';
 import type { Host } from '../host';
+import { textIn } from '../plain';
 import type { Message } from './request';
 
 /**
@@ -18,7 +19,7 @@ export const isUnreadable = (cipher: Cipher): boolean => cipher.startsWith(UNREA
 export function cipherOf({ rsa }: Host, { aes_mode, aes_secret, aes_salt }: Message): Cipher {
   if (aes_mode === undefined && aes_secret === undefined) return NO_CIPHER;
   try {
-    const wrapped = Buffer.from(String(aes_secret as string), 'base64');
+    const wrapped = Buffer.from(textIn(aes_secret), 'base64');
     const secret = privateDecrypt({ key: rsa.privateKey, oaepHash: 'sha256' }, wrapped);
     const settings = JSON.stringify([aes_mode, secret.toString('hex'), aes_salt]);
     return createHash('sha256').update(settings).digest('hex');

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { ServerErrorCode } from '../../src/wire/rtc';
 import type { Host } from '../host';
+import { numberIn, textIn } from '../plain';
 import type { Channels } from './channels';
 import type { Message } from './request';
 
@@ -24,10 +25,10 @@ const DAY_MS = 86_400_000;
 
 /** Tests do without a token and give the app id. */
 function byToken(host: Host, { cname, key, uid, sid }: Message): Entrance {
-  const channel = String(cname);
-  const asked = Number(uid) || 0;
+  const channel = textIn(cname);
+  const asked = numberIn(uid) || 0;
   if (host.settings.test && key === host.settings.appId)
-    return { channel, uid: asked || numberOf(String(sid)), expires: host.now() + DAY_MS };
+    return { channel, uid: asked || numberOf(textIn(sid)), expires: host.now() + DAY_MS };
   const opened = host.tokens.open('rtc', key);
   if ('error' in opened)
     return {

@@ -6,7 +6,7 @@ import type { Channels } from './channels';
 import { join, rejoin, type Place } from './joining';
 import { Line } from './line';
 import { parseRecord, requestOf, type Reply } from './request';
-import { costOf, handlerOf } from './requests';
+import { bringsOffer, handlerOf } from './requests';
 import type { Workers } from './workers/workers';
 
 /** Far more than the longest offer. */
@@ -54,7 +54,8 @@ export class Gateway {
     try {
       const reply = await this.handle(line, request);
       if (!reply) return;
-      line.answer(request._id, reply.message);
+      const length = line.answer(request._id, reply.message);
+      this.places.get(line)?.seat.payer.payForFrame(length);
       reply.after?.();
     } catch (error) {
       if (error instanceof Refusal) return line.refuse(request._id, error.code, error.message);
@@ -65,8 +66,8 @@ export class Gateway {
 
   private handle(line: Line, { _type, _message }: RequestFrame): Reply | null | Promise<Reply> {
     const place = this.places.get(line);
-    if (place && !place.seat.requests.take(costOf(_type)))
-      throw new Refusal(ServerErrorCode.K_SERVICE_TOO_HEAVY, 'Too many requests');
+    if (place?.seat.payer.debt) throw new Refusal(ServerErrorCode.K_SERVICE_TOO_HEAVY, 'Too many requests');
+    if (bringsOffer(_type)) place?.seat.payer.payForOpening();
     if (_type === 'JOIN' || _type === 'REJOIN') {
       const joined = (_type === 'JOIN' ? join : rejoin)(this.host, this.channels, line, _message);
       if (joined) this.sit(line, joined.place);

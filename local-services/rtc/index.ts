@@ -1,8 +1,9 @@
 import type { Controlled } from '../control';
 import type { Host } from '../host';
 import type { Service } from '../service';
-import { releaseSeats, type IsAbsent } from './absence';
+import { releaseSeats } from './absence';
 import { accessPoints } from './access-points';
+import type { Attendance } from './attendance';
 import { Channels } from './channels';
 import { Gateway } from './gateway';
 import { leadsToGateway, passages, SOCKET_PASSAGE } from './proxy/passages';
@@ -13,7 +14,9 @@ const POLICY_VIOLATION = 1008;
 const WORKERS = 'worker';
 
 export interface RtcService extends Service {
-  keepOut(isAbsent: IsAbsent): void;
+  attend(attendance: Attendance): void;
+  /** Who may hear whom has changed. */
+  review(channel: string): void;
   /** Takes the seats of those of these users, or of all, who stay absent. */
   release(channel: string, uids?: number[]): void;
   /** Throws these users out of the channel; their uids are never let in again. */
@@ -61,8 +64,9 @@ export function createRtc(host: Host): RtcService {
       else socket.close(POLICY_VIOLATION, 'The proxy leads to these services only');
     },
     remove: (channel, uids) => channels.remove(channel, uids),
-    keepOut: (isAbsent) => void (channels.isAbsent = isAbsent),
-    release: (channel, uids) => releaseSeats(channels.find(channel), uids, channels.isAbsent),
+    attend: (attendance) => void (channels.attendance = attendance),
+    review: (channel) => channels.find(channel)?.review(),
+    release: (channel, uids) => releaseSeats(channels.find(channel), uids, channels.attendance),
     end: (channel) => channels.end(channel),
     close: control.reset,
     control,

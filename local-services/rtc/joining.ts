@@ -1,6 +1,7 @@
 import { ServerErrorCode } from '../../src/wire/rtc';
 import type { Host } from '../host';
 import { Refusal } from '../http';
+import { numberIn, textIn } from '../plain';
 import type { Channel } from './channel';
 import type { Channels } from './channels';
 import { cipherOf } from './cipher';
@@ -33,7 +34,7 @@ function openTicket(host: Host, { ap_response, channel_name }: Message) {
 }
 
 const codecOf = ({ codec }: Message): string =>
-  VIDEO_CODECS.find((name) => name === String(codec as string).toLowerCase()) ?? 'vp8';
+  VIDEO_CODECS.find((name) => name === textIn(codec).toLowerCase()) ?? 'vp8';
 
 export function join(host: Host, channels: Channels, line: Line, message: Message): Joined {
   const { name, uid, expires } = openTicket(host, message);
@@ -42,14 +43,17 @@ export function join(host: Host, channels: Channels, line: Line, message: Messag
     return null;
   }
   // Who was removed is told so below.
-  if (channels.isAbsent(name, uid) && !channels.find(name)?.removed.has(uid))
+  const payer = channels.payerOf({ channel: name, uid });
+  // His page goes round its addresses until then.
+  if (payer.debt) throw new Refusal(ServerErrorCode.K_SERVICE_TOO_HEAVY, 'Too many requests');
+  if (channels.attendance.isAbsent(name, uid) && !channels.find(name)?.removed.has(uid))
     throw new Refusal(ServerErrorCode.ERR_NO_AUTHORIZED, 'Not in the class');
   const channel = channels.open(name);
   if (channel.removed.has(uid)) {
     line.push('ON_USER_BANNED', { error_code: ServerErrorCode.K_UID_BANNED });
     return null;
   }
-  const seat = new Seat(uid, message.process_id, codecOf(message), cipherOf(host, message));
+  const seat = new Seat(uid, message.process_id, codecOf(message), cipherOf(host, message), payer);
   const earlier = channel.seats.get(uid);
   if (earlier && earlier.processId !== seat.processId)
     earlier.line?.push('ON_NOTIFICATION', { code: ServerErrorCode.ERR_REPEAT_JOIN_CHANNEL });
@@ -63,8 +67,8 @@ export function join(host: Host, channels: Channels, line: Line, message: Messag
 }
 
 export function rejoin(_host: Host, channels: Channels, line: Line, message: Message): Joined {
-  const channel = channels.find(String(message.channel_name));
-  const seat = channel?.seats.get(Number(message.uid));
+  const channel = channels.find(textIn(message.channel_name));
+  const seat = channel?.seats.get(numberIn(message.uid));
   if (!channel || !seat || seat.rejoinToken !== message.token)
     throw new Refusal(ServerErrorCode.ERR_REJOIN_USER_NOT_JOINED, 'That seat is gone');
   if (channels.isHeld(channel.name, seat.uid)) {

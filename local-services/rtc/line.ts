@@ -43,8 +43,9 @@ export class Line {
     return this.isOpen;
   }
 
-  answer(id: string, message: object): void {
-    this.send({ _id: id, _result: 'success', _message: message });
+  /** Gives the length. */
+  answer(id: string, message: object): number {
+    return this.send({ _id: id, _result: 'success', _message: message });
   }
 
   refuse(id: string, code: ServerErrorCode, reason: string): void {
@@ -65,10 +66,12 @@ export class Line {
     this.socket.close(1012);
   }
 
-  send(frame: object): void {
-    if (!this.isOpen) return;
-    this.socket.send(JSON.stringify(frame));
+  send(frame: object): number {
+    if (!this.isOpen) return 0;
+    const text = JSON.stringify(frame);
+    this.socket.send(text);
     this.checkReads();
+    return text.length;
   }
 
   private get isOpen(): boolean {

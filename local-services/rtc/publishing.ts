@@ -1,6 +1,7 @@
 import { ServerErrorCode } from '../../src/wire/rtc';
 import type { Host } from '../host';
 import { Refusal } from '../http';
+import { numberIn } from '../plain';
 import type { Channel } from './channel';
 import type { Level } from './kinds';
 import { Publication } from './media/publication';
@@ -83,6 +84,6 @@ function confirm(channel: Channel, seat: Seat, level: Level): void {
 function lose(channel: Channel, seat: Seat, level: Level, wasUp: boolean): void {
   const p2pid = seat.publications[level]?.p2pId;
   delete seat.publications[level];
-  seat.line?.push('ON_P2P_LOST', { p2pid: Number(p2pid) });
+  seat.line?.push('ON_P2P_LOST', { p2pid: numberIn(p2pid) });
   if (!wasUp) announce(channel, seat, level);
 }

@@ -1,6 +1,8 @@
 import type { RequestFrame, ServerErrorCode } from '../../src/wire/rtc';
 import type { Host } from '../host';
 import { Refusal } from '../http';
+import { textIn } from '../plain';
+import { SettingError } from '../settings';
 
 export type Message = Record<string, unknown>;
 
@@ -15,7 +17,7 @@ export const isRecord = (value: unknown): value is Message =>
 
 export function parseRecord(text: unknown): Message | null {
   try {
-    const record: unknown = JSON.parse(String(text));
+    const record: unknown = JSON.parse(Buffer.isBuffer(text) ? text.toString() : textIn(text));
     return isRecord(record) ? record : null;
   } catch {
     return null;
@@ -29,10 +31,10 @@ export function requestOf(frame: Message): RequestFrame | null {
   return { _id, _type, _message: isRecord(_message) ? _message : {} } as RequestFrame;
 }
 
-/** Whoever runs the services learns it too: it may be a setting. */
+/** Where it is a setting, whoever runs the services learns it too. */
 export function unanswerable(host: Host, code: ServerErrorCode, error: unknown): Refusal {
   const reason = `an offer can't be answered: ${(error as Error).message}`;
-  host.log(reason);
+  if (error instanceof SettingError) host.log(reason);
   return new Refusal(code, reason);
 }
 

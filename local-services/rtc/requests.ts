@@ -13,7 +13,6 @@ type Handler = (channel: Channel, seat: Seat, message: Message) => Reply | Promi
 const DONE: Reply = { message: {} };
 /** The gateway never gives a receiver less than he asked for. */
 const NO_FALLBACK = 0;
-const OFFER_COST = 5;
 
 /** What somebody who has a seat may ask. Data messages, metadata and layers are not carried here, so they are refused. */
 const HANDLERS: Partial<Record<SignalRequestType, Handler>> = {
@@ -34,12 +33,12 @@ const HANDLERS: Partial<Record<SignalRequestType, Handler>> = {
     fallback_type === NO_FALLBACK ? DONE : notOffered(),
 };
 
+export const REQUEST_TYPES = ['JOIN', 'REJOIN', ...Object.keys(HANDLERS)];
+
 export const handlerOf = (type: SignalRequestType): Handler =>
   (Object.hasOwn(HANDLERS, type) && HANDLERS[type]) || notOffered;
 
-/** What a request takes of a seat's allowance. Answering an offer is real work. */
-export const costOf = (type: SignalRequestType): number =>
-  type === 'PUBLISH' || type === 'SUBSCRIBE' ? OFFER_COST : 1;
+export const bringsOffer = (type: SignalRequestType): boolean => type === 'PUBLISH' || type === 'SUBSCRIBE';
 
 function notOffered(): never {
   throw new Refusal(ServerErrorCode.ERR_NOT_SUPPORTED_MESSAGE, 'This gateway does not offer that');

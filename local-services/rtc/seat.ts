@@ -1,12 +1,9 @@
 import { randomBytes } from 'node:crypto';
-import { Allowance } from '../limits/allowance';
+import type { Payer } from '../limits/costs';
 import type { Cipher } from './cipher';
 import type { Kind, Kinds } from './kinds';
 import type { Line } from './line';
 import type { Publications, Subscription } from './media/subscription';
-
-/** Enough to receive a full podium at once, several times over. An offer counts as many. */
-const REQUESTS = { atOnce: 500, perSecond: 50 };
 
 /** One user id in one channel. Who shares his screen has two. */
 export class Seat {
@@ -16,8 +13,6 @@ export class Seat {
   line: Line | null = null;
   /** Its media comes from another channel. */
   readonly isRelayed: boolean = false;
-  /** Stays with the uid when it joins anew. */
-  requests = new Allowance(REQUESTS);
   publications: Publications = {};
   /** By the publisher's uid. */
   readonly subscriptions = new Map<number, Subscription>();
@@ -36,6 +31,7 @@ export class Seat {
     /** Lower-case name of the video codec that he sends. */
     public codec: string,
     public cipher: Cipher,
+    readonly payer: Payer,
   ) {}
 
   /** Media passes only between seats with the same settings of encryption. */

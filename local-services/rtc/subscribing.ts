@@ -1,5 +1,6 @@
 import { ServerErrorCode } from '../../src/wire/rtc';
 import { Refusal } from '../http';
+import { numberIn } from '../plain';
 import type { Channel } from './channel';
 import { offersCodec } from './media/offer';
 import { Subscription } from './media/subscription';
@@ -11,10 +12,11 @@ const unusable = (reason: string) => new Refusal(ServerErrorCode.ERR_SUBSCRIBE_R
 const wanted = ({ audio, video }: Message) => ({ audio: !!audio, video: !!video });
 
 export async function subscribe(channel: Channel, seat: Seat, message: Message): Promise<Reply> {
-  const publisher = channel.seats.get(Number(message.stream_id));
+  const publisher = channel.seats.get(numberIn(message.stream_id));
   if (!publisher) throw unusable('that user is not in the channel');
   if (!publisher.understands(seat))
     throw new Refusal(ServerErrorCode.ILLEGAL_AES_PASSWORD, 'that user encrypts with other settings');
+  if (!channel.mayReceive(seat, publisher.uid)) throw unusable('that user is in a private conversation');
   const offer = offerText(message.sdp);
   if (offer === null) throw unusable('sdp is the JSON text of an offer');
   const { uid } = publisher;
@@ -22,7 +24,7 @@ export async function subscribe(channel: Channel, seat: Seat, message: Message):
   const subscription = new Subscription(channel.host.settings, wanted(message), {
     lost: () => {
       seat.subscriptions.delete(uid);
-      seat.line?.push('ON_P2P_LOST', { p2pid: Number(message.p2p_id) });
+      seat.line?.push('ON_P2P_LOST', { p2pid: numberIn(message.p2p_id) });
     },
   });
   seat.subscriptions.set(uid, subscription);
@@ -39,7 +41,7 @@ export async function subscribe(channel: Channel, seat: Seat, message: Message):
 }
 
 export function changeSubscription(channel: Channel, seat: Seat, message: Message): Reply {
-  const uid = Number(message.stream_id);
+  const uid = numberIn(message.stream_id);
   const subscription = seat.subscriptions.get(uid);
   if (subscription) subscription.wanted = wanted(message);
   subscription?.follow(channel.publicationsFor(seat, uid));
@@ -47,7 +49,7 @@ export function changeSubscription(channel: Channel, seat: Seat, message: Messag
 }
 
 export function switchStream(channel: Channel, seat: Seat, message: Message): Reply {
-  const uid = Number(message.stream_id);
+  const uid = numberIn(message.stream_id);
   const subscription = seat.subscriptions.get(uid);
   if (subscription) subscription.level = message.stream_type === 1 ? 'low' : 'high';
   subscription?.follow(channel.publicationsFor(seat, uid));
@@ -55,7 +57,7 @@ export function switchStream(channel: Channel, seat: Seat, message: Message): Re
 }
 
 export function unsubscribe(_channel: Channel, seat: Seat, message: Message): Reply {
-  const uid = Number(message.stream_id);
+  const uid = numberIn(message.stream_id);
   seat.subscriptions.get(uid)?.close();
   seat.subscriptions.delete(uid);
   return { message: {} };

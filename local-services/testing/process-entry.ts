@@ -5,5 +5,5 @@ import { run } from '../cli';
 const testEnded = once(process.stdin.resume(), 'close');
 
 // Run from the sources, nothing more can be imported once this module has come to its end.
-if (await run(process.env, ['--test'])) await testEnded;
+if (await run(process.env, process.argv.slice(1))) await testEnded;
 process.exit();

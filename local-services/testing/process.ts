@@ -11,15 +11,25 @@ await runnerImport(entry, { configFile: false, logLevel: 'error' });`;
 export interface ServiceProcess {
   address: string;
   child: ChildProcess;
+  /** What it has written to its error output by now. */
+  complaints(): string;
   end(signal: NodeJS.Signals): Promise<void>;
 }
 
 /** Services in a process and a folder of their own. A test may kill, stop and continue the process. */
-export async function startProcess(env: Record<string, string>): Promise<ServiceProcess> {
+export async function startProcess(
+  env: Record<string, string>,
+  options = ['--test'],
+): Promise<ServiceProcess> {
   const { folder, remove } = temporaryFolder();
-  const child = spawn(process.execPath, ['--input-type=module', '--eval', START], {
+  const child = spawn(process.execPath, ['--input-type=module', '--eval', START, '--', ...options], {
     env: { ...process.env, ...FREE_PORTS, DATA_DIR: folder, ...env },
-    stdio: ['pipe', 'pipe', 'inherit'],
+    stdio: 'pipe',
+  });
+  let complaints = '';
+  child.stderr.on('data', (text: Buffer) => {
+    complaints += text.toString();
+    process.stderr.write(text);
   });
   const exited = once(child, 'exit').then(remove);
   let output = '';
@@ -34,6 +44,7 @@ export async function startProcess(env: Record<string, string>): Promise<Service
   return {
     address,
     child,
+    complaints: () => complaints,
     async end(signal) {
       child.kill(signal);
       await exited;

@@ -24,6 +24,26 @@ test('everything else stays, and the original is untouched', () => {
   expect(user.token).toBe(SECRET);
 });
 
+test.each([
+  '\\',
+  '"',
+  '\\"',
+  '"token',
+  '"token" ',
+  '"key":"',
+  '"mode":1,"key":"',
+  '?token',
+  '&a-',
+  ' ',
+  ': "',
+])('a long text of %j takes no longer than another', (piece) => {
+  const text = piece.repeat(300_000 / piece.length);
+  const begin = performance.now();
+  redact({ text, json: JSON.stringify({ text }) });
+  // Milliseconds; what looks at the same characters again and again takes minutes.
+  expect(performance.now() - begin).toBeLessThan(2000);
+});
+
 test('nothing makes it throw', () => {
   const circle: Record<string, unknown> = { symbol: Symbol('s'), bare: Object.create(null) };
   circle.self = circle;

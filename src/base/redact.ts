@@ -5,13 +5,18 @@ const HIDDEN = '***';
 const SECRET_NAME =
   /(token|ticket|secret|password|credential|signature|authorization|accesskey|accesskeyid|secretkey|presignedurl|callbackbody|channel_key|aes_salt|aessalt)$/i;
 
+/*
+ * These meet whatever people write, so none may look at the same characters again and again: a run of
+ * backslashes is entered at its beginning only.
+ */
+
 /** `"rtcToken":"…"` in JSON that somebody logs as text, also when it was quoted once more. */
 const SECRET_IN_JSON =
-  /(\\*"[\w-]*(?:token|ticket|secret|password|credential|signature|authorization|accesskey|accesskeyid|secretkey|presignedurl|channel_key|aes_?salt)\\*"\s*:\s*\\*")[^"\\]*/gi;
+  /((?<!\\)\\*"[\w-]*(?:token|ticket|secret|password|credential|signature|authorization|accesskey|accesskeyid|secretkey|presignedurl|channel_key|aes_?salt)\\*"\s*:\s*\\*")[^"\\]*/gi;
 
 /** `{key, mode}` is the media encryption record; a `key` elsewhere is an ordinary word. */
 const ENCRYPTION_IN_JSON =
-  /(\\*"key\\*"\s*:\s*\\*")[^"\\]*(?=\\*"\s*,\s*\\*"mode\\*")|(?<=\\*"mode\\*"\s*:\s*\d+\s*,\s*\\*"key\\*"\s*:\s*\\*")[^"\\]+/gi;
+  /((?<!\\)\\*"key\\*"\s*:\s*\\*")[^"\\]*(?=\\*"\s*,\s*\\*"mode\\*")|(?<=\\*"mode\\*"\s*:\s*\d+\s*,\s*\\*"key\\*"\s*:\s*\\*")[^"\\]+/gi;
 
 /** Parameters of signed addresses. */
 const SECRET_IN_URL =

@@ -98,11 +98,14 @@ function showsTicket({ tokens }: Host, form: Buffer): boolean {
   return at >= 0 && 'claims' in tokens.open('ticket', ticket);
 }
 
+/** All chunks on their way in count together, and not with what strangers hold elsewhere. */
+const HOLDER = 'chunks of files';
+
 /** Null for whatever can't be read. */
 async function readRequest(host: Host, request: IncomingMessage): Promise<ChunkRequest | null> {
   try {
     const limitFor = (beginning: Buffer) => (showsTicket(host, beginning) ? MAX_BODY_BYTES : 0);
-    const body = (await readBody(request, limitFor)) as Buffer<ArrayBuffer> | null;
+    const body = (await readBody(request, limitFor, HOLDER)) as Buffer<ArrayBuffer> | null;
     if (!body?.includes('name="parameter"')) return null;
     if (!showsTicket(host, body)) return NO_TICKET;
     const form = await new Response(body, {

@@ -2,12 +2,9 @@ import { ReplyCode, type RoleConfig } from '../../../src/wire/rest';
 import type { Cause } from '../../../src/wire/room';
 import { roleOf } from '../../classroom/attendance';
 import { Refusal } from '../../http';
-import { optionalNumber, optionalSwitch, record } from '../fields';
+import { cause, optionalNumber, optionalSwitch, record } from '../fields';
 
 type Body = Record<string, unknown>;
-
-/** It goes to everybody, and stays in the room's log. */
-const MAX_CAUSE_LENGTH = 20_000;
 
 export const malformed = (why: string): Refusal => new Refusal(ReplyCode.malformed, why);
 
@@ -24,13 +21,7 @@ export function wholeNumber(body: Body, name: string, least: number, fallback?: 
   return value;
 }
 
-/** The caller's own reason for a change; it is passed on as it stands. */
-export function causeOf(body: Body): Cause {
-  if (body.cause === undefined || body.cause === null) return {};
-  const cause = record(body, 'cause');
-  if (JSON.stringify(cause).length > MAX_CAUSE_LENGTH) throw malformed('"cause" is too long');
-  return cause;
-}
+export const causeOf = (body: Body): Cause => ((cause(body) ?? null) === null ? {} : record(body, 'cause'));
 
 export function roleConfigOf(body: Body): RoleConfig {
   const given = record(body, 'roleConfig');

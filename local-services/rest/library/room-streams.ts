@@ -2,17 +2,24 @@ import { ReplyCode } from '../../../src/wire/rest';
 import type { Cause } from '../../../src/wire/room';
 import { liveStreams, type Member } from '../../classroom/member';
 import type { Room } from '../../classroom/room';
-import { announceEnded, endStream, putStream, type StreamChange } from '../../classroom/streams';
+import {
+  announceEnded,
+  announceStreams,
+  changeStream,
+  endStream,
+  putStream,
+  type StreamChange,
+} from '../../classroom/streams';
 import { Refusal, type Call, type Router } from '../../http';
 import { rtcToken } from '../entry';
 import { list, oneOf, optionalName, record } from '../fields';
 import { EDU_ROOM, SCENE_ROOM } from '../paths';
 import type { Acting, Rights } from '../rights';
-import { checkOwnStream, readChange, SCREEN, uuidOf } from '../streams';
+import { checkOwnStream, checkStream, readChange, SCREEN, uuidOf } from '../streams';
 import { causeOf, malformed } from './fields';
 import type { Reach } from './reach';
 
-/** Each stream of a batch is a message to everybody. */
+/** More than anybody has to change at once. */
 const MAX_BATCH = 100;
 
 const SHARED_SCREEN: StreamChange = { videoSourceType: SCREEN, videoState: 1 };
@@ -46,18 +53,17 @@ function batchOf(rights: Rights, call: Call): Named[] {
 }
 
 /** Checks all before it changes any. Gives their uuids. */
-function putAll(streams: Named[], cause: Cause): string[] {
-  const checked = streams.map((stream) => {
-    const { room, by, target, streamUuid, fields } = stream;
+function putAll({ room, by }: Acting, streams: Named[], cause: Cause): string[] {
+  const checked = streams.map(({ target, streamUuid, fields }) => {
     const change = readChange(fields);
-    if (by === target) checkOwnStream(room, by, streamUuid, change);
-    return { ...stream, change };
+    checkStream(room, by, target, streamUuid, change);
+    return { target, streamUuid, change };
   });
-  return checked.map(({ room, by, target, streamUuid, change }) => {
-    const uuid = uuidOf(room, target, streamUuid);
-    putStream(room, target, uuid, change, by, cause);
-    return uuid;
-  });
+  const changed = checked.map(({ target, streamUuid, change }) =>
+    changeStream(room, target, uuidOf(room, target, streamUuid), change),
+  );
+  announceStreams(room, changed, by, cause);
+  return changed.map(({ stream }) => stream.streamUuid);
 }
 
 function endAll({ room, by }: Acting, streams: Pick<Named, 'target' | 'streamUuid'>[], cause: Cause): void {
@@ -86,7 +92,7 @@ export function roomStreamRoutes(router: Router, { host, rights }: Reach): void 
     streamUuid,
     rtcToken: rtcToken(host, room, streamUuid),
   });
-  const put = (stream: Named) => grant(stream.room, putAll([stream], causeOf(stream.fields))[0]!);
+  const put = (stream: Named) => grant(stream.room, putAll(stream, [stream], causeOf(stream.fields))[0]!);
 
   for (const path of ['streams/:stream', 'users/:user/streams/:stream'])
     router.on('POST', `${SCENE_ROOM}/${path}`, (call) => {
@@ -107,8 +113,9 @@ export function roomStreamRoutes(router: Router, { host, rights }: Reach): void 
   });
 
   router.on('PUT', `${SCENE_ROOM}/streams`, (call) => {
-    const { room } = rights.member(call);
-    return { streams: putAll(batchOf(rights, call), causeOf(call.body)).map((uuid) => grant(room, uuid)) };
+    const acting = rights.member(call);
+    const uuids = putAll(acting, batchOf(rights, call), causeOf(call.body));
+    return { streams: uuids.map((uuid) => grant(acting.room, uuid)) };
   });
 
   router.on('DELETE', `${SCENE_ROOM}/streams`, (call) => {

@@ -8,8 +8,9 @@ import {
   type RTCDtlsTransport,
   type RTCRtpTransceiver,
 } from 'werift';
-import type { Settings } from '../../settings';
+import { SettingError, type Settings } from '../../settings';
 import { awaitFarewell } from './farewell';
+import { checkSize } from './offer';
 import { VIDEO_CODECS } from './key-frame';
 import { followPath, isFromPage } from './path';
 import { askAcrossWraps, countWraps } from './wrapping';
@@ -97,6 +98,7 @@ export class MediaConnection {
 
   /** `prepare` sets up each section before the answer is written. One offer after the other. */
   answer(offer: string, prepare: (transceiver: RTCRtpTransceiver) => void): Promise<string> {
+    checkSize(offer);
     const answer = this.lastAnswer.then(async () => {
       await this.pc.setRemoteDescription({ type: 'offer', sdp: offer });
       this.transceivers.forEach(prepare);
@@ -105,7 +107,7 @@ export class MediaConnection {
       await this.pc.setLocalDescription(await this.pc.createAnswer());
       this.follow(this.pc.dtlsTransports[0]!);
       const { sdp } = this.pc.localDescription!;
-      if (!sdp.includes('a=candidate')) throw new Error('no UDP port is free (RTC_UDP_PORTS)');
+      if (!sdp.includes('a=candidate')) throw new SettingError('no UDP port is free (RTC_UDP_PORTS)');
       return sdp;
     });
     this.lastAnswer = answer.catch(() => {});

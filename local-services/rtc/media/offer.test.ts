@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { browserOffer } from '../testing/offer';
-import { narrowOffer, offersCodec, sendingKinds } from './offer';
+import { checkSize, narrowOffer, offersCodec, sendingKinds } from './offer';
 
 const section = (sdp: string, kind: string) => sdp.split('m=').find((text) => text.startsWith(kind))!;
 
@@ -22,6 +22,14 @@ describe('offers', () => {
 
   it('name no stream where they only receive', () => {
     expect(narrowOffer(browserOffer.replaceAll('a=sendrecv', 'a=recvonly'), 'vp8')).not.toContain('a=ssrc');
+  });
+
+  it.each([
+    ['sections', browserOffer + `m=${browserOffer.split('m=').at(-1)}`.repeat(31)],
+    ['candidates', browserOffer + 'a=candidate:1 1 udp 1 10.0.0.1 9 typ host\r\n'.repeat(101)],
+  ])('with more %s than anybody needs are refused', (_what, offer) => {
+    expect(() => checkSize(offer)).toThrow('too many');
+    expect(() => checkSize(browserOffer)).not.toThrow();
   });
 
   it('without the wanted codec are refused', () => {

@@ -15,6 +15,19 @@ function sectionsOf(sdp: string): [string[], ...string[][]] {
   return sections;
 }
 
+/** A connection carries one sound and one picture, but browsers keep each section that was given up. */
+const MAX_SECTIONS = 32;
+/** Of a machine with many networks, in each section. */
+const MAX_CANDIDATES = 100;
+
+/** Each section and each candidate is work, and lasts as long as the connection. */
+export function checkSize(offer: string): void {
+  const [, ...media] = sectionsOf(offer);
+  const count = (section: string[]) => section.filter((line) => line.startsWith('a=candidate')).length;
+  if (media.length > MAX_SECTIONS || media.some((section) => count(section) > MAX_CANDIDATES))
+    throw new Error('the offer has too many sections or candidates');
+}
+
 const kindOf = (section: string[]): Kind => (section[0]!.startsWith('m=audio') ? 'audio' : 'video');
 
 const sends = (section: string[]): boolean =>

@@ -1,6 +1,7 @@
 import { ServerErrorCode } from '../../../src/wire/rtc';
 import { WorkerCode } from '../../../src/wire/rtc-workers';
 import type { Host } from '../../host';
+import { textIn } from '../../plain';
 import type { Channels } from '../channels';
 import { entrance, hostName } from '../entrance';
 import type { Message } from '../request';
@@ -37,14 +38,14 @@ export class CloudProxy {
     if (!turn) return none('there is no TURN server (TURN_PORT)');
     const entered = entrance(this.host, this.channels, { ...request, key: request.token });
     if ('code' in entered) return none(ServerErrorCode[entered.code]);
-    this.admit(String(request.sid));
+    this.admit(textIn(request.sid));
     return { code: WorkerCode.ok, servers: [{ address: hostName(publicHost), tcp: port }] };
   }
 
   /** The worker manager. */
   machine({ sid }: Message): object {
     const { turn } = this.host.settings;
-    if (!turn || !this.admitted.has(String(sid))) return { code: WorkerCode.notAuthorized };
+    if (!turn || !this.admitted.has(textIn(sid))) return { code: WorkerCode.notAuthorized };
     const { port, username, password } = turn;
     return { code: WorkerCode.ok, serverResponse: { tcpport: port, udpport: port, username, password } };
   }

@@ -2,6 +2,7 @@ import { ServerErrorCode } from '../../../src/wire/rtc';
 import { RelayStatus, WorkerCode, type RelayFailure } from '../../../src/wire/rtc-workers';
 import type { Host } from '../../host';
 import { Refusal } from '../../http';
+import { numberIn } from '../../plain';
 import type { Channels } from '../channels';
 import { entrance, type Admission } from '../entrance';
 import type { Line } from '../line';
@@ -46,7 +47,7 @@ export class RelayWorker {
         this.plan.admission = this.admit({ cname: request.channelName, key: request.token, sid });
         return RelayStatus.source;
       case 'SetSourceUserId':
-        return this.setSourceUser(Number(request.uid));
+        return this.setSourceUser(numberIn(request.uid));
       case 'SetDestChannel':
         this.plan.destinations = this.destinationsOf(request, sid);
         return RelayStatus.destinations;

@@ -52,10 +52,15 @@ export class Relay {
 
   private enter({ channel: name, uid }: Admission): RelayedSeat {
     const channel = this.channels.open(name);
-    const seat: RelayedSeat = new RelayedSeat(channel, uid, () => {
-      // Thrown out, replaced by the uid's owner, or the class there is over.
-      if (this.seats.delete(seat)) this.fail('DEST_CHANNEL_LOST');
-    });
+    const seat: RelayedSeat = new RelayedSeat(
+      channel,
+      uid,
+      this.channels.payerOf(this.source.admission),
+      () => {
+        // Thrown out, replaced by the uid's owner, or the class there is over.
+        if (this.seats.delete(seat)) this.fail('DEST_CHANNEL_LOST');
+      },
+    );
     this.seats.add(seat);
     channel.enter(seat);
     channel.introduce(seat);

@@ -1,3 +1,4 @@
+import type { Payer } from '../../limits/costs';
 import type { Channel } from '../channel';
 import { NO_CIPHER } from '../cipher';
 import { Seat } from '../seat';
@@ -9,9 +10,10 @@ export class RelayedSeat extends Seat {
   constructor(
     readonly channel: Channel,
     uid: number,
+    payer: Payer,
     private readonly onClose: () => void,
   ) {
-    super(uid, null, 'vp8', NO_CIPHER);
+    super(uid, null, 'vp8', NO_CIPHER, payer);
   }
 
   /** Sends what the source sends now. It keeps its cipher: who hasn't the key sees nothing here either. */

@@ -1,7 +1,8 @@
 import { RelayStatus, WorkerCode } from '../../../src/wire/rtc-workers';
 import type { Host } from '../../host';
 import { Refusal } from '../../http';
-import type { Channels } from '../channels';
+import type { Payer } from '../../limits/costs';
+import type { Channels, Presence } from '../channels';
 import type { Line } from '../line';
 import { isRecord, type Message } from '../request';
 import { RelayWorker } from './relay-worker';
@@ -14,7 +15,7 @@ const NO_STREAMING = 'live streaming is not offered here: these services reach n
 interface Visitor {
   channel: string;
   /** Who has none came for live streaming. */
-  relay?: { key: string; worker: RelayWorker };
+  relay?: { key: string; worker: RelayWorker; payer: Payer };
 }
 
 /** The sockets that came for a worker and not for the gateway. */
@@ -60,21 +61,22 @@ export class Workers {
   private greet(line: Line, { workerToken, cname }: Message): void {
     const opened = this.host.tokens.open('worker', workerToken);
     if ('error' in opened || opened.claims.channel !== cname)
-      return line.send({ code: WorkerCode.notAuthorized, reason: 'no valid worker token' });
+      return void line.send({ code: WorkerCode.notAuthorized, reason: 'no valid worker token' });
     const { channel, relayFor } = opened.claims;
-    const relay = relayFor === undefined ? undefined : this.attach(line, `${relayFor} ${channel}`);
+    const relay = relayFor === undefined ? undefined : this.attach(line, { channel, uid: relayFor });
     this.visitors.set(line, { channel, relay });
     // Anybody gets a token for live streaming, so only a relay's says who this is.
     if (relay) line.trust();
     line.send({ code: WorkerCode.ok });
   }
 
-  private attach(line: Line, key: string): Visitor['relay'] {
+  private attach(line: Line, owner: Presence): Visitor['relay'] {
+    const key = `${owner.uid} ${owner.channel}`;
     const worker = this.relays.get(key) ?? new RelayWorker(this.host, this.channels);
     this.relays.set(key, worker);
     clearTimeout(worker.grace);
     worker.line = line;
-    return { key, worker };
+    return { key, worker, payer: this.channels.payerOf(owner) };
   }
 
   private end(key: string): void {
@@ -85,6 +87,7 @@ export class Workers {
   }
 
   private receive(line: Line, visitor: Visitor, { requestId, clientRequest, sid }: Message): void {
+    if (visitor.relay?.payer.debt) return line.drop();
     const request = isRecord(clientRequest) ? clientRequest : {};
     const command = typeof request.command === 'string' ? request.command : '';
     const id = typeof requestId === 'number' ? requestId : 0;

@@ -45,7 +45,9 @@ class Client {
     const apiService = {
       syncSnapShot: () => this.ask((room) => this.snapshotOf(room.snapshot())),
       syncSequence: (_room: string, from: string | number | null) =>
-        this.ask((room) => (lesson.chance(0.4) ? null : (room.log.page(Number(from)) as RoomSequences))),
+        this.ask((room) =>
+          lesson.chance(0.4) ? null : (JSON.parse(room.log.page(Number(from)) ?? 'null') as RoomSequences),
+        ),
       upsertBizStream: (stream: StreamUpsert) => this.ask((room) => this.upsert(room, stream)),
     };
     this.data = new EduDataController({ rawRoomUuid: ROOM, apiService, emit: () => {} });

@@ -1,9 +1,10 @@
 import type { LaunchOption } from '../../../../public/edu_sdk';
 import { redact } from '../../../base/redact';
+import { Role } from '../../../wire/rest';
 import { parseQueryParams } from '../../query-params';
 
 /** What the address says is text, and unchecked: the launch refuses what it can't use. */
-function optionOf({ roleType, roomType, pretest, ...rest }: Record<string, string>): LaunchOption {
+function optionOf({ roomType, pretest, ...rest }: Record<string, string>): LaunchOption {
   const { userUuid, userName, roomUuid, roomName, rtmToken, language, startTime, duration, recordUrl } = rest;
   const option = {
     userUuid,
@@ -15,7 +16,8 @@ function optionOf({ roleType, roomType, pretest, ...rest }: Record<string, strin
     startTime,
     duration,
     recordUrl,
-    roleType: Number.parseInt(roleType ?? '', 10),
+    // Whatever the address says: a link that somebody is sent must not switch on his camera in a class.
+    roleType: Role.observer,
     roomType: Number.parseInt(roomType ?? '', 10),
     // Any text asks for the device test, "false" too.
     pretest: Boolean(pretest),

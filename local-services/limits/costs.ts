@@ -1,0 +1,131 @@
+import { Allowances } from './allowance';
+
+/**
+ * All prices are in bytes: what the services read, keep, make or send, or what else takes them as long.
+ *
+ * The dearest honest use is a hall of 1,000 whose students answer a poll: each answer sends all of them to
+ * everybody, 45 MB. Whoever goes on at full speed takes a tenth of what one process can do.
+ */
+const RATE = { atOnce: 200_000_000, perSecond: 10_000_000 };
+
+/** To take a request or a frame, to look up the rights to it, and to answer. */
+const REQUEST = 50_000;
+const FRAME = 5000;
+
+/** To open somebody a line of media, which has keys of its own, or his whiteboard, or a new class. */
+const OPENING = 1_000_000;
+
+/**
+ * That a class is small makes the line of a page no wider, and its work no less. So fewer receivers cost as much
+ * as these, and each gets a megabyte of one member at once, then 50 kB a second.
+ */
+const FEWEST_RECEIVERS = 200;
+
+/**
+ * What is written to a board stays on the disk, and everybody who comes has to read and run it. A pen writes
+ * a hundred frames a second, and may use half of its owner's income.
+ */
+const TIMES_KEPT = 100;
+const KEPT_FRAME = 200;
+
+/** Frames of a pen are shorter. Who was given it may draw for a whole hall. */
+const STROKE = 1000;
+
+/** A page without a pen still writes which tool and view it has: a few times a minute. */
+const WITHOUT_PEN = 500_000;
+
+/** Whoever may be made to pay. One for each request, or for each connection that has logged in. */
+export class Payer {
+  /** A teacher or assistant: what he says to the class is meant for everybody, and he pays for one listener. */
+  speaksForClass = false;
+
+  constructor(
+    readonly user: string,
+    private readonly accounts: Allowances,
+  ) {}
+
+  /** Ms until he has paid for all that was done for him. */
+  get debt(): number {
+    return this.accounts.of(this.user).borrow(0);
+  }
+
+  pay(bytes: number): void {
+    this.accounts.of(this.user).borrow(bytes);
+  }
+
+  payForRequest(bytes: number): void {
+    this.pay(REQUEST + bytes);
+  }
+
+  payForFrame(bytes: number, times = 1): void {
+    this.pay((FRAME + bytes) * times);
+  }
+
+  payForOpening(bytes = 0): void {
+    this.pay(OPENING + bytes);
+  }
+}
+
+/**
+ * Each user has one account, however many connections. He pays afterwards, for what his request really cost:
+ * nothing that was accepted is lost, and who is in debt is refused, or read more slowly, until he has paid.
+ */
+export class Costs {
+  private readonly accounts = new Allowances(RATE);
+  private payer: Payer | null = null;
+
+  payerNamed(user: string): Payer {
+    return new Payer(user, this.accounts);
+  }
+
+  /** Whatever `work` has the services send is at this payer's expense, or at nobody's. */
+  charge<T>(payer: Payer | null, work: () => T): T {
+    const before = this.payer;
+    this.payer = payer;
+    try {
+      return work();
+    } finally {
+      this.payer = before;
+    }
+  }
+
+  /** For work that is done later: who pays now pays for it then. */
+  deferred<T>(work: () => T): () => T {
+    const { payer } = this;
+    return () => this.charge(payer, work);
+  }
+
+  /** Who pays now is staff of the class that he acts in. */
+  trustPayer(): void {
+    if (this.payer) this.payer.speaksForClass = true;
+  }
+
+  /** A frame to each of them, from one member to others. */
+  sent(bytes: number, receivers: number): void {
+    if (receivers) this.payer?.pay(FRAME * receivers + bytes * Math.max(receivers, FEWEST_RECEIVERS));
+  }
+
+  /** What the service tells one page: his own, or another's. */
+  toldOne(user: string, bytes: number): void {
+    if (user === this.payer?.user) this.payer.pay(bytes);
+    else this.told(bytes, 1);
+  }
+
+  /** What the service tells the pages of a class: each takes it up and draws it. */
+  told(bytes: number, listeners: number): void {
+    if (this.payer?.speaksForClass) this.payer.payForFrame(bytes);
+    else this.payer?.payForFrame(bytes, Math.max(listeners, FEWEST_RECEIVERS));
+  }
+
+  /** A class was made: it stays for an hour, its whiteboard for good. */
+  classOpened(): void {
+    this.payer?.payForOpening();
+  }
+
+  /** A frame of a whiteboard. `hasPen`: its author was given the right to write. */
+  written(bytes: number, readers: number, hasPen: boolean): void {
+    if (this.payer?.speaksForClass) return this.payer.pay(bytes);
+    if (hasPen) this.payer?.pay((KEPT_FRAME + bytes) * TIMES_KEPT + Math.max(0, bytes - STROKE) * readers);
+    else this.payer?.pay(WITHOUT_PEN + bytes * readers);
+  }
+}
