@@ -81,7 +81,8 @@ export interface AppPlugin {
   height: number | string;
   extAppDidLoad(dom: HTMLElement, context: AppPluginContext, handlers: AppPluginHandlers): void;
   extAppWillUnload(): void;
-  extAppRoomPropertiesDidUpdate(properties: unknown, cause: unknown): void;
+  /** Without properties when the app's own were removed. */
+  extAppRoomPropertiesDidUpdate(properties: Record<string, unknown> | undefined, cause: unknown): void;
 }
 
 export interface AppPluginContext {
@@ -119,7 +120,41 @@ export interface LaunchInterface {
   setAppNode: (node: unknown) => void;
 }
 
+/** Where the services are, as their `/settings.js` says it. */
+export interface LocalServices {
+  host: string;
+  port: number;
+  cdnPort: number;
+  reportPort: number;
+  chunkPort: number;
+  /** 32 characters. */
+  appId: string;
+  edgeDomain: string;
+  /** Second domain of the edge hosts; without it all are below `edgeDomain`. */
+  secondaryEdgeDomain?: string;
+  /** Former hosts of converted decks. Slides that name one are fetched from the conversion CDN. */
+  legacyConversionHosts?: string[];
+  /** Domain of the chunk servers for logins in China; without it they are below `edgeDomain`, too. */
+  chinaEdgeDomain?: string;
+  /** Salt of the digest that signs log requests. */
+  logSalt: string;
+  /** Basic credential for the list of recordings. No script that we serve holds it; without it the user's token is sent. */
+  restToken?: string;
+  /** Where an embedded-browser client offers its log file; without it, beside the page. */
+  bridgeLogBase?: string;
+  /** Public half of the key that wraps media encryption secrets: SPKI, base64. */
+  rsaPublicKey: string;
+  /** Account at the default media relay, for answers that name a relay without one. */
+  relayUser?: string;
+  relayPassword?: string;
+  /** The maker's public pages, without a slash at the end. */
+  website?: string;
+}
+
 declare global {
   // eslint-disable-next-line no-var
   var OrvanaEduSDK: LaunchInterface;
+  /** Set before `edu_sdk.bundle` is loaded. */
+  // eslint-disable-next-line no-var
+  var LOCAL_SERVICES: Partial<LocalServices> | undefined;
 }

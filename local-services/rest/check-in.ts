@@ -22,6 +22,10 @@ export function checkDoor(room: Room, user: string, role: Role): void {
   if (code !== null) throw new Refusal(code, REASONS[code] ?? 'Refused');
 }
 
+function relayOf({ settings: { turn, publicHost } }: Host): CheckIn['relay'] {
+  return turn ? { host: publicHost, ...turn } : undefined;
+}
+
 export const checkInRoutes =
   (host: Host, classrooms: Classrooms, rights: Rights, boards: Neighbours['boards']) => (router: Router) => {
     const board = (room: string, user: string, role: Role): CheckIn['board'] => {
@@ -60,6 +64,7 @@ export const checkInRoutes =
         isRecording: room.recording,
         state: room.state.state as CheckIn['state'],
         board: board(room.uuid, user, role),
+        relay: relayOf(host),
       };
       return reply;
     });

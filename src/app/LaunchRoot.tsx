@@ -7,7 +7,7 @@ import { AppPluginLayer } from './plugins/AppPluginLayer';
 import { BigClassRoomPage, MidClassRoomPage, OneToOneRoomPage } from './rooms';
 import { RouteRenderer, type RoutesMap } from './RouteRenderer';
 import { classroomRules } from './styles';
-import { ToastContainer } from './toasts';
+import { SoundNotice, ToastContainer } from './toasts';
 
 const routesMap: RoutesMap = {
   pretest: PretestPage,
@@ -33,6 +33,7 @@ export function LaunchRoot() {
         </MemoryRouter>
         <AppPluginLayer />
         <ToastContainer />
+        <SoundNotice />
       </I18nProvider>
     </ClassroomRoot>
   );

@@ -50,6 +50,14 @@ export function sceneRole(role: Role, roomType: RoomType): SceneRole {
   return roomType === RoomType.oneToOne ? 'broadcaster' : 'audience';
 }
 
+/** A TURN server on the services' machine. Without an account pages use their own. */
+export interface MediaRelay {
+  host: string;
+  port: number;
+  username?: string;
+  password?: string;
+}
+
 /** Reply of the check-in. */
 export interface CheckIn {
   startTime: number;
@@ -60,6 +68,8 @@ export interface CheckIn {
   isRecording: 0 | 1;
   state: ClassPhase;
   board: { boardId: string; boardToken: string; boardRegion: string };
+  /** For pages that can't reach the media gateway by themselves. */
+  relay?: MediaRelay;
 }
 
 /** How many may come in each role; -1 is no limit. */

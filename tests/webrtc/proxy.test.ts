@@ -1,30 +1,14 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { localServices } from '../../src/wire/settings';
-import type { Person } from '../support/browser';
 import { startServices, type Services } from '../support/services';
 import { hasTurnServer, startTurnServer } from '../support/turn';
 import { usePeople } from '../support/use';
 import { join, openClient, publish, toldTo } from './client-page';
-import { seesAndHears, useClientPage } from './use';
+import { seesAndHears, useClientPage, waysOf } from './use';
 
 const ACCOUNT = { TURN_USER: 'school', TURN_PASSWORD: 'treasure' };
 /** Ms. */
 const PATIENCE = 30_000;
-
-/** For each connection, the kind of the page's own end of the pair that carries it. */
-const waysOf = ({ page }: Person) =>
-  page.evaluate(() =>
-    Promise.all(
-      keptMedia.connections
-        .filter(({ connectionState }) => connectionState === 'connected')
-        .map(async (connection) => {
-          const reports = (await connection.getStats()) as unknown as Map<string, Record<string, string>>;
-          const transport = [...reports.values()].find(({ type }) => type === 'transport')!;
-          const pair = reports.get(transport.selectedCandidatePairId!)!;
-          return reports.get(pair.localCandidateId!)!.candidateType;
-        }),
-    ),
-  );
 
 describe.skipIf(!hasTurnServer)('the cloud proxy (skipped where coturn is not installed)', () => {
   const page = useClientPage();

@@ -36,3 +36,18 @@ export async function seesAndHears(
     { timeout: patience, interval: 100 },
   );
 }
+
+/** For each connection, the kind of the page's own end of the pair that carries it. */
+export const waysOf = ({ page }: Person) =>
+  page.evaluate(() =>
+    Promise.all(
+      keptMedia.connections
+        .filter(({ connectionState }) => connectionState === 'connected')
+        .map(async (connection) => {
+          const reports = (await connection.getStats()) as unknown as Map<string, Record<string, string>>;
+          const transport = [...reports.values()].find(({ type }) => type === 'transport')!;
+          const pair = reports.get(transport.selectedCandidatePairId!)!;
+          return reports.get(pair.localCandidateId!)!.candidateType;
+        }),
+    ),
+  );

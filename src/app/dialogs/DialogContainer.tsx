@@ -6,6 +6,7 @@ import { type AddDialog, type DialogEntry, type DialogEvent, useGlobalContext } 
 import { ModalMask } from '../../ui-kit';
 import { GenericErrorDialog } from './GenericErrorDialog';
 import { KickedEndDialog, KickEndDialog, RoomEndDialog } from './QuitDialogs';
+import { LeavingDialog } from './LeavingDialog';
 import { ScreenShareDialog } from './ScreenShareDialog';
 
 /** The dialogs that the stores ask for by name. */
@@ -14,6 +15,7 @@ function openFor({ eventName, props }: DialogEvent, addDialog: AddDialog): void 
   if (eventName === 'kicked-end') addDialog(KickedEndDialog);
   if (eventName === 'room-end-notice') addDialog(RoomEndDialog);
   if (eventName === 'kick-end') addDialog(KickEndDialog);
+  if (eventName === 'leaving') addDialog(LeavingDialog);
   if (eventName === 'generic-error-dialog' && props) addDialog(GenericErrorDialog, { ...props });
 }
 

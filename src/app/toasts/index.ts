@@ -1,1 +1,2 @@
+export { SoundNotice } from './SoundNotice';
 export { ToastContainer } from './ToastContainer';

@@ -1,8 +1,9 @@
-import { act, cleanup, render } from '@testing-library/react';
-import { afterEach, expect, test } from 'vitest';
+import { act, cleanup, fireEvent, render } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
 import { CoreContext } from '../../stores';
 import { Member } from '../../stores/testing/member';
 import { transI18n } from '../../ui-kit';
+import { SoundNotice } from './SoundNotice';
 import { toastEventTable } from './toast-event-table';
 import { ToastContainer } from './ToastContainer';
 
@@ -53,4 +54,25 @@ test('a new container shows what comes, not what is past', () => {
   );
   act(() => store.uiStore.fireToast('error.room_is_full', { reason: '' }));
   expect(texts()).toEqual(['success: Enable Mute Chat', 'error: The room is full']);
+});
+
+test('asks for a click while the browser holds back the sound, until one counts', () => {
+  const { store } = Member.offline('amy');
+  const activation = { hasBeenActive: false };
+  vi.stubGlobal('navigator', { userActivation: activation });
+  const { container } = render(
+    <CoreContext value={store}>
+      <SoundNotice />
+    </CoreContext>,
+  );
+  act(() => {
+    store.mediaStore.mediaService.emit('audio-autoplay-failed');
+  });
+  expect(container.textContent).toMatch('Click anywhere');
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  expect(container.textContent).toMatch('Click anywhere');
+  activation.hasBeenActive = true;
+  fireEvent.click(document.body);
+  expect(container.textContent).toBe('');
+  vi.unstubAllGlobals();
 });

@@ -43,7 +43,7 @@ function mount(tree: ReactNode, dom: HTMLElement, onBreakdown: (error: unknown) 
   throw failures[0];
 }
 
-/** Owns the one classroom of the page: created -> initialized <-> destroyed. */
+/** Owns the classroom of one launch: created -> initialized -> destroyed. */
 export class AppController implements Launcher {
   readonly room = new ClassroomHandle(this);
   dom?: HTMLElement;
@@ -52,6 +52,7 @@ export class AppController implements Launcher {
   private _state: AppControllerState = AppControllerState.Created;
   private _lock = false;
   private root?: Root;
+  private ending?: Promise<void>;
 
   get state(): AppControllerState {
     return this._state;
@@ -85,7 +86,12 @@ export class AppController implements Launcher {
   create(tree: ReactNode, dom: HTMLElement, callback: Listener): void {
     this.dom = dom;
     this.callback = callback;
-    this.root = mount(tree, dom, (error) => this.breakDown(error));
+    try {
+      this.root = mount(tree, dom, (error) => this.breakDown(error));
+    } catch (error) {
+      this.abandonStores();
+      throw error;
+    }
     this._state = AppControllerState.Initialized;
     this.tell(OrvanaEduEvent.ready);
   }
@@ -95,13 +101,35 @@ export class AppController implements Launcher {
     this._storeDestroy = destroy;
   }
 
-  /** When the stores can't be released the classroom stays as it is, and the call rejects. */
+  /**
+   * Ends the classroom once, whoever calls and how often. When its stores can't be released it stays as it is,
+   * the call rejects, and the next one tries again.
+   */
   async destroy(): Promise<void> {
+    if (this._state === AppControllerState.Created) return;
+    this.ending ??= this.end();
+    try {
+      await this.ending;
+    } catch (error) {
+      this.ending = undefined;
+      throw error;
+    }
+  }
+
+  private async end(): Promise<void> {
     await this._storeDestroy?.();
     this.root?.unmount();
     this.root = undefined;
     this._state = AppControllerState.Destroyed;
     this.tell(OrvanaEduEvent.destroyed);
+  }
+
+  /** What was made for screens that never came. */
+  private abandonStores(): void {
+    this._storeDestroy?.().catch((error: unknown) =>
+      console.error('the stores could not be left', redact(error)),
+    );
+    this._storeDestroy = undefined;
   }
 
   /** React has taken the screens away: camera and microphone must not go on behind an empty page. */
@@ -122,7 +150,13 @@ export class AppController implements Launcher {
 
 /** Reached through the global object as well. */
 export const controllerRegistry = {
+  /** Of the class that is there, else of the next or the last one. */
   appController: new AppController(),
+  /** For a launch. Who still holds the class before it must not end this one. */
+  controllerForLaunch(): AppController {
+    if (this.appController.state === AppControllerState.Destroyed) this.appController = new AppController();
+    return this.appController;
+  },
   getAppClassRoom(): ClassroomHandle {
     return this.appController.getClassRoom();
   },

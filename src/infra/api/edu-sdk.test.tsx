@@ -104,9 +104,23 @@ describe('a classroom', () => {
     const room = await launch();
     await expect(launch()).rejects.toThrow('already launched');
     await room.destroy();
-    expect(await launch()).toBe(room);
+    await launch();
     expect(listener.mock.calls.flat()).toEqual([1, 2, 1]);
     expect(shown).toEqual(['the class', '', 'the class']);
+  });
+
+  it('ends once, and never the next one, however often its handle is called', async () => {
+    const room = await launch();
+    let release = () => {};
+    const isReleased = new Promise<void>((resolve) => (release = resolve));
+    controllerRegistry.appController.bindStoreDestroy(() => isReleased);
+    const calls = [room.destroy(), room.destroy()];
+    release();
+    await calls[0];
+    await launch();
+    await Promise.all([...calls, room.destroy()]);
+    expect(listener.mock.calls.flat()).toEqual([1, 2, 1]);
+    expect(screen.getByText('the class')).toBeTruthy();
   });
 
   it('keeps a second launch out while the first one waits', async () => {
@@ -153,6 +167,11 @@ describe('a launch that fails', () => {
       'the service refuses',
       () => (answer = async () => Response.json({ code: 20401000, msg: 'expired', ts: 1 })),
       { errCode: '20401000' },
+    ],
+    [
+      'the services are away',
+      () => (answer = () => Promise.reject(new TypeError('Failed to fetch'))),
+      { message: expect.stringMatching(/services don't answer at https?:/) },
     ],
     [
       'the page cannot be drawn',

@@ -2,9 +2,10 @@ import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { globalConfigs } from '../../services/global-configs';
 import { runtimePlatform } from '../../services/runtime';
+import { Unanswered } from '../../session-core/base/http';
 import { GenericError, GenericErrorWrapper } from '../../session-core/errors';
 import type { CoursewareRecord } from '../../wire/resources';
-import { type ClassroomHandle, controllerRegistry } from './controller';
+import { type AppController, type ClassroomHandle, controllerRegistry } from './controller';
 import { isEmpty, type LaunchOption, LaunchParameterError, validateLaunchOption } from './launch-option';
 import { storeParams } from './store-params';
 
@@ -32,13 +33,26 @@ function applyParameters(json: string): void {
   globalConfigs.setReportConfig(hasReports ? { sdkDomain: reportUrl, qos: Number(reportQos) } : undefined);
 }
 
+/** "Failed to fetch", as the browser has it, helps nobody to find what is missing. */
+function nameServices(cause: unknown): never {
+  if (!(cause instanceof Unanswered)) throw cause;
+  throw new GenericError({
+    message: `the classroom's services don't answer at ${globalConfigs.sdkDomain}`,
+    cause,
+  });
+}
+
+function nameScripts(cause: unknown): never {
+  const folder = new URL('.', import.meta.url).href;
+  throw new GenericError({ message: `the classroom's scripts can't be loaded from ${folder}`, cause });
+}
+
 /** The launch interface: how a page gets a classroom. One for each page, under this name on its global object. */
 export class OrvanaEduSDK {
   static readonly version = '1.1.0';
   static courseWares: CoursewareRecord[] = [];
   static appNode: unknown = null;
   private static _config: EduSDKConfig = { appId: '' };
-  private static readonly controller = controllerRegistry.appController;
 
   /** Call it before `launch`. Throws when the application id can't be one. */
   static config(config: EduSDKConfig): void {
@@ -73,11 +87,12 @@ export class OrvanaEduSDK {
   /** Puts a classroom into the element. Resolves once it is drawn; every failure rejects with a `GenericError`. */
   static async launch(element: HTMLElement, option: LaunchOption): Promise<ClassroomHandle> {
     BizLogger.info('launch ', element, ' option ', option);
-    if (this.controller.hasCalled) throw new GenericError('already launched');
-    const release = this.controller.acquireLock();
+    const controller = controllerRegistry.controllerForLaunch();
+    if (controller.hasCalled) throw new GenericError('already launched');
+    const release = controller.acquireLock();
     try {
-      await this.open(element, option);
-      return this.controller.getClassRoom();
+      await this.open(controller, element, option);
+      return controller.getClassRoom();
     } catch (error) {
       throw GenericErrorWrapper(error);
     } finally {
@@ -85,23 +100,23 @@ export class OrvanaEduSDK {
     }
   }
 
-  private static async open(element: HTMLElement, option: LaunchOption): Promise<void> {
+  private static async open(
+    controller: AppController,
+    element: HTMLElement,
+    option: LaunchOption,
+  ): Promise<void> {
     validateLaunchOption(element, option);
     if (!this._config.appId) throw new LaunchParameterError('config should be called before launch');
     eduSDKApi.updateRtmInfo({ rtmUid: option.userUuid, rtmToken: option.rtmToken ?? '' });
     // The classroom's code comes now, not with the page: the host page may never need it.
     const [configuration, classroom] = await Promise.all([
-      eduSDKApi.getConfig(),
-      import('../../app/classroom'),
+      eduSDKApi.getConfig().catch(nameServices),
+      import('../../app/classroom').catch(nameScripts),
     ]);
     if (runtimePlatform === 'desktop') await classroom.prepareDesktop();
     const params = storeParams(this._config.appId, option, configuration);
     BizLogger.info('mainPath ', params.roomPath);
     BizLogger.info('main Path', params.mainPath, ' room Path', params.roomPath);
-    this.controller.create(
-      classroom.classroomTree(params, element, this.controller),
-      element,
-      option.listener,
-    );
+    controller.create(classroom.classroomTree(params, element, controller), element, option.listener);
   }
 }

@@ -29,15 +29,19 @@ async function askToBeServed(registration: ServiceWorkerRegistration): Promise<v
   registration.active?.postMessage({ type: CLAIM_MESSAGE });
 }
 
+/** Scripts that this site doesn't serve. The browser complains in red each time that it looks for one in vain. */
+const missing = new Set<string>();
+
 /** Without the worker the class runs from the network. */
 export async function registerServiceWorker(path = './serviceWorker'): Promise<void> {
-  if (!('serviceWorker' in navigator)) return;
+  if (!('serviceWorker' in navigator) || missing.has(path)) return;
   try {
     if (await isPlaceTaken(new URL(path, document.baseURI))) return;
     const registration = await navigator.serviceWorker.register(path);
     watchUpdates(registration);
     void askToBeServed(registration);
   } catch (error) {
+    missing.add(path);
     // A host page is free not to serve the worker.
     if (location.origin === hosts.origin) console.error('Error during service worker registration:', error);
     else console.info(`Courseware is not kept offline: this site has no worker at ${path}`);

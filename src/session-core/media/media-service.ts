@@ -1,5 +1,6 @@
 import { Emitter } from '../../base/emitter';
 import type { LocalAudioTrack } from '../../webrtc-client';
+import type { MediaRelay } from '../../wire/rest';
 import { GenericError, GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
 import { reportService } from '../setup';
@@ -21,7 +22,7 @@ import type { ConnectionChange, LocalVideoStats, RemoteVideoStats, RenderFigures
 import type { RemoteUser, VideoTrack } from './tracks';
 import type { OrvanaWebRtcWrapper } from './web';
 import { followWrapper } from './wrapper-events';
-import { createWrapper } from './wrappers';
+import { createWrapper, unfollowDevices } from './wrappers';
 
 export interface MediaServiceConfig {
   platform: 'web' | 'desktop';
@@ -105,6 +106,11 @@ export class MediaService extends Emitter<MediaServiceEvents> {
     const values = payload.map(printable);
     if (!UNLOGGED.includes(event)) EduLogger.info(values[0], values);
     this.emit(event, ...payload);
+  }
+
+  /** After the class: nothing that is plugged in or out concerns it any more. */
+  dispose(): void {
+    unfollowDevices(this);
   }
 
   async join(join: ChannelJoin): Promise<void> {
@@ -279,6 +285,11 @@ export class MediaService extends Emitter<MediaServiceEvents> {
 
   enableMediaEncryptionConfig(enable: boolean, config: EncryptionConfig): number {
     return this.sdkWrapper.enableMediaEncryptionConfig(enable, config);
+  }
+
+  /** For the joins that follow. The desktop's engine finds its way by itself. */
+  useRelay(relay: MediaRelay): void {
+    if (this.isWeb) this.web.useRelay(relay);
   }
 
   async openTestCamera(options?: CameraOptions): Promise<void> {

@@ -24,6 +24,7 @@ export type RtcClient = Pick<
   | 'localTracks'
   | 'remoteUsers'
   | 'setEncryptionConfig'
+  | 'setTurnServer'
   | 'enableAudioVolumeIndicator'
   | 'getRTCStats'
   | 'getLocalAudioStats'

@@ -29,8 +29,27 @@ export function createWrapper(config: MediaServiceConfig, service: Listener): Me
   return new OrvanaWebRtcWrapper({ orvanaWebSdk, webConfig, appId, area });
 }
 
+type Callbacks = Pick<RtcFactory, 'onCameraChanged' | 'onMicrophoneChanged' | 'onAudioAutoplayFailed'>;
+const NOBODY: Callbacks = {
+  onCameraChanged: undefined,
+  onMicrophoneChanged: undefined,
+  onAudioAutoplayFailed: undefined,
+};
+
+const unfollowing = new WeakMap<Listener, () => void>();
+
 function followDevices(service: Listener, factory: RtcFactory): void {
-  factory.onCameraChanged = (change) => service.fire('video-device-changed', change);
-  factory.onMicrophoneChanged = (change) => service.fire('audio-device-changed', change);
-  factory.onAudioAutoplayFailed = () => service.fire('audio-autoplay-failed');
+  const callbacks: Callbacks = {
+    onCameraChanged: (change) => service.fire('video-device-changed', change),
+    onMicrophoneChanged: (change) => service.fire('audio-device-changed', change),
+    onAudioAutoplayFailed: () => service.fire('audio-autoplay-failed'),
+  };
+  Object.assign(factory, callbacks);
+  unfollowing.set(service, () => {
+    // A newer class may listen there by now.
+    if (factory.onCameraChanged === callbacks.onCameraChanged) Object.assign(factory, NOBODY);
+  });
 }
+
+/** The factory lives as long as the page, and must not hold on to a class that is over. */
+export const unfollowDevices = (service: Listener): void => unfollowing.get(service)?.();

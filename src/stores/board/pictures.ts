@@ -1,6 +1,6 @@
-import { md5 } from 'js-md5';
 import { measureImage } from '../../services/upload/image-size';
 import type { Room } from '../../whiteboard/types';
+import { fingerprint } from '../../wire/digest';
 
 interface FetchedImage {
   uuid: string;
@@ -24,7 +24,7 @@ export async function fetchImageFromUrl(url: string): Promise<FetchedImage> {
   const blob = await (await fetch(url)).blob();
   const file = new File([blob], url, { type: blob.type });
   const [size, dataUrl] = await Promise.all([measureImage(blob), dataUrlOf(blob)]);
-  return { ...size, file, url, uuid: md5(dataUrl) };
+  return { ...size, file, url, uuid: fingerprint(dataUrl) };
 }
 
 /** The coordinates are those of its middle, in pixels of the board's element. */

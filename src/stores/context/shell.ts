@@ -11,6 +11,7 @@ export function useGlobalContext() {
     ...pick(ui, 'loading', 'checked', 'updateChecked'),
     ...pick(ui, 'addDialog', 'removeDialog', 'dialogQueue', 'fireDialog', 'dialog$'),
     ...pick(ui, 'addToast', 'removeToast', 'toastQueue', 'fireToast', 'toast$'),
+    ...pick(ui, 'isSoundHeldBack', 'hideAutoplayNotification'),
     toastEventObserver: ui.toast$,
     dialogEventObserver: ui.dialog$,
     ...pick(useBoardStore(), 'isFullScreen'),

@@ -64,7 +64,7 @@ test('an app hears of its own properties only', () => {
   expect(extAppRoomPropertiesDidUpdate).toHaveBeenCalledExactlyOnceWith(timer, 'set');
 });
 
-test('an app that fails does not keep the class from beginning', async () => {
+test('an app that fails keeps neither the class from beginning nor the next app from its news', async () => {
   const { room, scene, store } = Member.offline('amy');
   const extAppRoomPropertiesDidUpdate = vi.fn<() => void>(() => {
     throw new Error('broken');
@@ -73,9 +73,15 @@ test('an app that fails does not keep the class from beginning', async () => {
     appIdentifier: 'timer',
     extAppRoomPropertiesDidUpdate,
   } as unknown as AppPlugin);
+  const next = vi.fn<() => void>();
+  store.uiStore.addAppPlugin({
+    appIdentifier: 'dice',
+    extAppRoomPropertiesDidUpdate: next,
+  } as unknown as AppPlugin);
+  vi.spyOn(console, 'error').mockReturnValue();
   const classroom = store.eduManager.createClassroom({ roomUuid: 'math4', roomName: 'math' });
   listenToClass(room, new Visit(), classroom);
-  const roomProperties = { extApps: { timer: {} } };
+  const roomProperties = { extApps: { timer: {}, dice: {} } };
   classroom.emit('classroom-property-updated', {
     classroom: { roomInfo: {}, roomStatus: { courseState: 1 }, roomProperties },
     operator: { cmd: 7 },
@@ -83,4 +89,5 @@ test('an app that fails does not keep the class from beginning', async () => {
   });
   await vi.waitFor(() => expect(scene.classState).toBe(1));
   expect(extAppRoomPropertiesDidUpdate).toHaveBeenCalledOnce();
+  expect(next).toHaveBeenCalledOnce();
 });

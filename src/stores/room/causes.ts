@@ -1,9 +1,11 @@
 import { compareStructural } from 'mobx';
+import { redact } from '../../base/redact';
 import { HandsUpAction } from '../../services/enums';
 import { EduLogger, EduRoleTypeEnum } from '../../session-core';
 import type { SubscribeOptions } from '../../session-core/media/stream-coordinator';
 import type { RoomPropertyRecord } from '../../session-core/room/records';
 import { type Cause, CauseCommand, HandsUpStep, type Person, type PrivateSpeech } from '../../wire/room';
+import type { AppPlugin } from '../ui/app-plugin';
 import type { RoomStore } from './index';
 import { appEntry } from './lesson';
 
@@ -43,7 +45,16 @@ function tellApps({ appStore }: RoomStore, change: PropertyChange, cause?: unkno
   for (const app of appStore.uiStore.activeAppPlugins) {
     const entry = appEntry(change.newRoomProperties, app.appIdentifier);
     if (!compareStructural(entry, appEntry(change.oldRoomProperties, app.appIdentifier)))
-      app.extAppRoomPropertiesDidUpdate(entry, cause);
+      tellApp(app, entry, cause);
+  }
+}
+
+/** An app is the host page's code: what it does wrong must not keep the news from the others. */
+function tellApp(app: AppPlugin, entry: Record<string, unknown> | undefined, cause: unknown): void {
+  try {
+    app.extAppRoomPropertiesDidUpdate(entry, cause);
+  } catch (error) {
+    console.error(`the extension app ${app.appIdentifier} failed`, redact(error));
   }
 }
 

@@ -112,6 +112,7 @@ export class RoomStore extends Lesson {
   /** What the check-in says of the class. This may close it at once. */
   takeCheckIn(reply: CheckInResult): void {
     this.clock.start(reply);
+    if (reply.relay) this.appStore.mediaService.useRelay(reply.relay);
     runInAction(() => {
       this.sceneStore.canChatting = !reply.muteChat;
       this.sceneStore.recordState = Boolean(reply.isRecording);

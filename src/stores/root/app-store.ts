@@ -264,6 +264,7 @@ export class AppStore {
     } finally {
       for (const dispose of this.disposers.splice(0)) dispose();
       this.uiStore.dispose();
+      this.mediaService.dispose();
     }
   };
 
@@ -272,6 +273,19 @@ export class AppStore {
     await this.appController?.destroy();
   };
 
+  /** On a dead line this takes seconds, and the user must not click again and again. */
+  private async sayGoodbye(): Promise<void> {
+    const released = this.destroy();
+    // The release has closed the dialogs of the class by now.
+    this.uiStore.fireDialog('leaving');
+    try {
+      await released;
+    } catch (error) {
+      this.uiStore.reset();
+      throw error;
+    }
+  }
+
   private forgetShareWindows(): void {
     this.customScreenShareWindowVisible = false;
     this.customScreenShareItems = [];
@@ -279,7 +293,7 @@ export class AppStore {
 
   private bindController(): void {
     if (!this.appController) return;
-    this.appController.bindStoreDestroy(this.destroy);
+    this.appController.bindStoreDestroy(() => this.sayGoodbye());
     BizLogger.info('bind store destroy success');
   }
 

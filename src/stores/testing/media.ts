@@ -26,6 +26,8 @@ export class ScriptedMedia extends Emitter<MediaServiceEvents> {
 
   prepare(): void {}
   enableMediaEncryptionConfig(): void {}
+  useRelay(): void {}
+  dispose(): void {}
 
   async getCameras(): Promise<MediaDevice[]> {
     return [{ deviceId: 'camera', label: 'Camera', kind: 'videoinput' }];

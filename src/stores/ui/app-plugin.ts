@@ -6,7 +6,8 @@ export interface AppPlugin {
   height: number | string;
   extAppDidLoad(dom: HTMLElement, context: AppPluginContext, handlers: AppPluginHandlers): void;
   extAppWillUnload(): void;
-  extAppRoomPropertiesDidUpdate(properties: unknown, cause: unknown): void;
+  /** Without properties when the app's own were removed. */
+  extAppRoomPropertiesDidUpdate(properties: Record<string, unknown> | undefined, cause: unknown): void;
 }
 
 export interface AppPluginContext {

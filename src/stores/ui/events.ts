@@ -107,6 +107,8 @@ export interface DialogEvents {
   'room-end-notice': { state: number } | undefined;
   'kick-end': undefined;
   'kicked-end': undefined;
+  /** The class is being left for good; the screens go next. */
+  leaving: undefined;
   'kick-dialog': { userUuid: string; roomUuid: string };
   'screen-share': { customScreenShareWindowVisible: true; customScreenShareItems: ShareWindowItem[] };
 }

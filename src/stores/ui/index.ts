@@ -17,6 +17,8 @@ export class UIStore {
   /** The room is being joined. */
   loading = false;
   chatCollapse = false;
+  /** The browser plays no sound before the user's first gesture. */
+  isSoundHeldBack = false;
   /** At least one personal file of the cloud disk is ticked. */
   checked = false;
   dialogQueue: DialogEntry[] = [];
@@ -33,6 +35,7 @@ export class UIStore {
       language: observable,
       loading: observable,
       chatCollapse: observable,
+      isSoundHeldBack: observable,
       checked: observable,
       dialogQueue: observableRef,
       toastQueue: observableRef,
@@ -50,6 +53,8 @@ export class UIStore {
       addAppPlugin: actionBound,
       removeAppPlugin: actionBound,
       setLanguage: actionBound,
+      showAutoplayNotification: actionBound,
+      hideAutoplayNotification: actionBound,
       reset: actionBound,
     });
     this.dispose = reaction(
@@ -131,12 +136,18 @@ export class UIStore {
 
   showAutoplayNotification(): void {
     console.log('showAutoplayNotification');
+    this.isSoundHeldBack = true;
+  }
+
+  hideAutoplayNotification(): void {
+    this.isSoundHeldBack = false;
   }
 
   reset(): void {
     this.loading = false;
     this.chatCollapse = false;
     this.checked = false;
+    this.isSoundHeldBack = false;
     if (this.dialogQueue.length) this.dialogQueue = [];
     if (this.toastQueue.length) this.toastQueue = [];
   }

@@ -135,6 +135,7 @@ export const en = {
       'The server no longer has you in this classroom. It may have been restarted. Please enter again.',
   },
   toast: {
+    sound_held_back: 'Click anywhere to hear the class. Your browser keeps it silent until then.',
     add_screen_share: 'Teacher starts to the screen share',
     remove_screen_share: 'Teacher stops the screen share',
     granted_board_success: 'Grant Permission success',
@@ -153,6 +154,7 @@ export const en = {
     confirm: 'Confirm',
     cancel: 'Cancel',
     leave_room: 'Leave Classroom',
+    leaving: 'Leaving… Your camera and microphone are off.',
     quit_room: 'Are you sure to exit the classroom?',
     kick: 'kicked',
     login_failure: 'login failure',

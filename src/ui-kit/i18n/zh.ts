@@ -140,6 +140,7 @@ export const zh: Chinese = {
     room_lost: '你已不在这个教室中，服务器可能已重启。请重新进入教室。',
   },
   toast: {
+    sound_held_back: '点击任意位置即可听到课堂声音，在此之前浏览器会保持静音。',
     add_screen_share: '老师开启了屏幕共享',
     remove_screen_share: '老师关闭了屏幕共享',
     granted_board_success: '授权白板成功',
@@ -158,6 +159,7 @@ export const zh: Chinese = {
     confirm: '确定',
     cancel: '取消',
     leave_room: '离开教室',
+    leaving: '正在离开…您的摄像头和麦克风已关闭。',
     quit_room: '确定退出课程吗？',
     kick: '其他端登录，被踢出房间',
     login_failure: '登录房间失败',

@@ -248,16 +248,16 @@ export abstract class ClassDevices extends MainChannel {
     }
   }
 
-  /** The device is off afterwards, whatever the channel says to it. */
+  /** The device goes off at once, however long the channel takes and whatever it says to it. */
   private async takeOff<T extends RtcTrack>(slot: DeviceSlot<T>): Promise<T | undefined> {
     const track = slot.empty();
     if (!track) return undefined;
+    const withdrawal = this.withdraw(track);
+    track.close();
     try {
-      await this.withdraw(track);
+      await withdrawal;
     } catch (error) {
       throw GenericErrorWrapper(error);
-    } finally {
-      track.close();
     }
     return track;
   }

@@ -1,4 +1,5 @@
 import { Emitter } from '../../../base/emitter';
+import type { MediaRelay } from '../../../wire/rest';
 import { EduLogger } from '../../logging/logger';
 import { rtcScenario } from '../../setup';
 import { ENCRYPTION_MODES } from '../encryption-modes';
@@ -9,6 +10,7 @@ import { StreamCoordinator } from '../stream-coordinator';
 import type { RemoteUser } from '../tracks';
 import { LossMeter } from './loss-meter';
 import { firstPicture, localVideo, networkQuality, remoteVideos } from './quality-report';
+import { waysTo } from './relays';
 
 /** Ms. Often enough for a meter that moves with the voice. */
 export const VOLUME_INTERVAL = 300;
@@ -39,6 +41,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
   private readonly intervalMap = new Map<string, ReturnType<typeof setInterval>>();
   // Hidden from log lines.
   #encryption?: [mode: string, key: string];
+  #relay?: MediaRelay;
 
   constructor({ orvanaWebSdk, webConfig, appId, area }: WebWrapperConfig) {
     super();
@@ -123,6 +126,11 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     return 0;
   }
 
+  /** Every client made from now on goes through it where nothing else leads to the gateway. */
+  useRelay(relay: MediaRelay): void {
+    this.#relay = relay;
+  }
+
   /** Takes the place of an interval of that name. A reset ends them all. */
   addInterval<T>(callback: (argument: T) => void, name: string, argument: T, ms: number): void {
     this.closeInterval(name);
@@ -154,6 +162,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
   protected createClient(): RtcClient {
     const client = this.orvanaWebSdk.createClient(this.clientConfig);
     if (this.#encryption) client.setEncryptionConfig(...this.#encryption);
+    if (this.#relay) client.setTurnServer(waysTo(this.#relay));
     return client;
   }
 

@@ -1,7 +1,8 @@
 import { ErrorCode, errorText, logger, OrvanaRTCError, removeItem, runMicrotask } from '../../foundation';
 
 const FULL_VOLUME = 100;
-const RESUMING_GESTURES = ['touchstart', 'mousedown'];
+/** Browsers don't take every one of them for the user's leave: of a touch only the end. */
+const RESUMING_GESTURES = ['touchstart', 'mousedown', 'touchend', 'click', 'keydown'];
 
 const elementVolume = (volume: number) => Math.min(Math.max(volume, 0), FULL_VOLUME) / FULL_VOLUME;
 
@@ -89,17 +90,24 @@ export class AudioElementPlayer {
     });
   }
 
+  /** The gesture wasn't enough, and the element is still wanted: the next one tries again. */
+  private resume(element: HTMLAudioElement): void {
+    element.play().then(
+      () => logger.debug('Auto resume audio element success'),
+      (failure: Error) => {
+        logger.warning('Auto resume audio element failed!', errorText(failure));
+        if (failure.name === 'NotAllowedError' && element.srcObject) this.elementsNeedToResume.push(element);
+      },
+    );
+  }
+
   private resumeOnGesture(): void {
     for (const gesture of RESUMING_GESTURES)
       document.body.addEventListener(gesture, () => this.resumeAll(), true);
   }
 
   private resumeAll(): void {
-    for (const element of this.elementsNeedToResume.splice(0))
-      element.play().then(
-        () => logger.debug('Auto resume audio element success'),
-        (failure) => logger.warning('Auto resume audio element failed!', errorText(failure)),
-      );
+    for (const element of this.elementsNeedToResume.splice(0)) this.resume(element);
   }
 }
 

@@ -20,6 +20,9 @@ test('refused sound is told once, and starts at the next press wherever it is st
   stopped.stop();
 
   const refused = play.mock.contexts.slice(0, 2);
+  // Browsers wait for the end of a touch.
+  document.body.dispatchEvent(new Event('touchstart', { bubbles: true }));
+  await new Promise((resolve) => setTimeout(resolve));
   play.mockClear().mockResolvedValue();
   press();
   press();

@@ -1,4 +1,4 @@
-import { md5 } from 'js-md5';
+import { fingerprint } from '../../../wire/digest';
 import { EventScope } from './context';
 import { ancestry, noEffects, type Member, type SyncedClass } from './declaration';
 import { isRunning, type Synced } from './synced';
@@ -34,7 +34,7 @@ export function formatOf(
   classes: LibraryDescriptor['classes'],
 ): Pick<LibraryDescriptor, 'formatBase64' | 'formatHash'> {
   const text = JSON.stringify(classes);
-  return { formatBase64: btoa(text), formatHash: md5(text) };
+  return { formatBase64: btoa(text), formatHash: fingerprint(text) };
 }
 
 type Method = (...args: unknown[]) => unknown;

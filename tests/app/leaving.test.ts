@@ -1,0 +1,34 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { enter } from '../class/entering';
+import { spawnServices, type ServicesProcess } from '../support/services';
+import { usePeople } from '../support/use';
+
+const people = usePeople();
+let services: ServicesProcess;
+beforeAll(async () => {
+  services = await spawnServices();
+});
+afterAll(() => services.close());
+
+/** Ms. Nobody who has clicked "leave" expects to be seen after this. */
+const AT_ONCE = 500;
+
+it('switches camera and microphone off at once on a dead line, says that it is leaving, and leaves', async () => {
+  const tom = await people.open(services.origin);
+  const { page } = tom;
+  await enter(page, { name: 'tom', room: 'line', role: 'Teacher' });
+  const open = async () =>
+    (await tom.tracks()).filter(({ state }) => state === 'live').map(({ kind }) => kind);
+  await expect.poll(async () => (await open()).toSorted(), { timeout: 30_000 }).toEqual(['audio', 'video']);
+
+  services.stall();
+  try {
+    await page.getByRole('button', { name: 'Exit' }).click();
+    await page.getByRole('button', { name: 'Confirm' }).click();
+    await expect.poll(open, { timeout: AT_ONCE, interval: 50 }).toEqual([]);
+    await page.getByRole('dialog').getByText('Leaving').waitFor();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  } finally {
+    services.resume();
+  }
+}, 120_000);
