@@ -75,6 +75,11 @@ export class EduSDKApi extends ApiBase {
     return this.ask({ method: 'GET', url: '/v2/client/configs' });
   }
 
+  /** The service's clock, in ms. Any reply tells it; this one is short. */
+  async getTime(): Promise<number | undefined> {
+    return (await this.fetch({ method: 'GET', url: '/v2/client/configs' })).ts;
+  }
+
   async checkIn({ roomUuid, userUuid, region, ...person }: CheckInParams): Promise<CheckInResult> {
     const { roomName, roomType, role, startTime, userName, duration } = person;
     reportService.startTick('joinRoom', 'http', 'preflight');

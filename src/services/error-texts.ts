@@ -22,6 +22,7 @@ const inClassTable = {
   ...errorCodeTable,
   // Nothing else that can be clicked is refused with this one.
   [ReplyCode.notOfferedHere]: 'error.recording_unavailable',
+  [ReplyCode.badToken]: 'error.pass_expired',
   [ReplyCode.notAllowed]: 'error.not_allowed',
   [ReplyCode.notFound]: 'error.person_gone',
   [ReplyCode.tooManyRequests]: 'error.too_many_requests',

@@ -50,7 +50,7 @@ it('keeps a message that could not be sent, says so once, and sends it again', a
   }
   await page.evaluate(() => globalStore!.uiStore.fireToast('toast.chat_enable'));
   const places = () =>
-    page.locator('.toast-place').evaluateAll((all) => all.map((each) => (each as HTMLElement).offsetTop));
+    page.locator('.toasts > *').evaluateAll((all) => all.map((each) => each.getBoundingClientRect().top));
   await expect.poll(places).toEqual([50, 100]);
   await expect.poll(() => toasts.count(), PATIENCE).toBe(0);
   await page.unroute('**/chat');

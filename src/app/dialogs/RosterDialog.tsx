@@ -35,12 +35,12 @@ function useRosterActions() {
 
 /** The people of a small class. */
 export const RosterDialog = observer(function RosterDialog({ id }: DialogIdentity) {
-  const { localUserUuid, myRole, teacherName, rosterUserList } = useUserListContext();
+  const { localUserUuid, myRole, teacherName, assistantNames, rosterUserList } = useUserListContext();
   const act = useRosterActions();
   return (
     <Roster
       isDraggable
-      {...{ localUserUuid, teacherName }}
+      {...{ localUserUuid, teacherName, assistantNames }}
       role={myRole}
       dataSource={rosterUserList}
       onClick={(action, uid) => logFailure(act(action, uid))}

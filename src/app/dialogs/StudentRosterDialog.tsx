@@ -21,7 +21,8 @@ export const StudentRosterDialog = observer(function StudentRosterDialog({ id }:
   const { addDialog } = useGlobalContext();
   const { roomInfo } = useRoomContext();
   const { isHost } = useChatContext();
-  const { localUserUuid, myRole, teacherName, userList, acceptedUserList } = useUserListContext();
+  const { localUserUuid, myRole, teacherName, assistantNames, userList, acceptedUserList } =
+    useUserListContext();
   const { streamList, localStream } = useStreamListContext();
   const switchDevice = useDeviceSwitch();
 
@@ -38,7 +39,7 @@ export const StudentRosterDialog = observer(function StudentRosterDialog({ id }:
     <StudentRoster
       title={transI18n('scaffold.student_list')}
       isDraggable
-      {...{ localUserUuid, teacherName }}
+      {...{ localUserUuid, teacherName, assistantNames }}
       role={myRole}
       userType={isHost ? 'teacher' : 'student'}
       dataSource={rows}

@@ -22,7 +22,7 @@ export const SoundNotice = observer(function SoundNotice() {
   }, [isSoundHeldBack, hideAutoplayNotification]);
   if (!isSoundHeldBack) return null;
   return (
-    <div className="toast-place sound-notice">
+    <div className="toasts sound-notice">
       <Toast type="warning">{transI18n('toast.sound_held_back')}</Toast>
     </div>
   );

@@ -6,9 +6,6 @@ import { type ToastEntry, useGlobalContext } from '../../stores';
 import { Toast, transI18n } from '../../ui-kit';
 import { toastEventTable } from './toast-event-table';
 
-/** Pixels from one toast to the next. */
-const STEP = 50;
-
 /** Turns what the stores report into toasts, as long as it is there. */
 function useToastEvents() {
   const { toastEventObserver, addToast } = useGlobalContext();
@@ -49,19 +46,23 @@ function grouped(queue: ToastEntry[]): ToastEntry[][] {
 export const ToastContainer = observer(function ToastContainer() {
   const { toastQueue, removeToast } = useGlobalContext();
   useToastEvents();
-  return grouped(toastQueue).map((equals, index) => {
-    // They show as one, for as long as the newest would.
-    const { id, desc, type } = equals.at(-1)!;
-    return (
-      <div key={id} className="toast-place" style={{ top: STEP * (index + 1) }}>
-        <Toast
-          type={type}
-          lifetime={timeToRead(desc)}
-          closeToast={() => equals.forEach((toast) => removeToast(toast.id))}
-        >
-          {desc}
-        </Toast>
-      </div>
-    );
-  });
+  if (!toastQueue.length) return null;
+  return (
+    <div className="toasts">
+      {grouped(toastQueue).map((equals) => {
+        // They show as one, for as long as the newest would.
+        const { id, desc, type } = equals.at(-1)!;
+        return (
+          <Toast
+            key={id}
+            type={type}
+            lifetime={timeToRead(desc)}
+            closeToast={() => equals.forEach((toast) => removeToast(toast.id))}
+          >
+            {desc}
+          </Toast>
+        );
+      })}
+    </div>
+  );
 });

@@ -30,6 +30,7 @@ const ROWS: { [K in keyof ToastEvents]: ToastRow<ToastEvents[K]> | typeof SILENT
   'error.send_co_video_limit': FAILURE,
   'error.cannot_join': FAILURE,
   'error.recording_unavailable': FAILURE,
+  'error.pass_expired': FAILURE,
   'error.not_allowed': FAILURE,
   'error.person_gone': FAILURE,
   'error.too_many_requests': FAILURE,

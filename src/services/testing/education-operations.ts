@@ -33,6 +33,13 @@ export const EDUCATION: Record<string, Operation> = {
       oss: { region: 'local', bucket: 'local', folder: 'local', accessKey: '', secretKey: '', endpoint: '' },
     },
   },
+  getTime: {
+    by: 'eve',
+    not: null,
+    send: (c) => c.edu.getTime(),
+    see: (_k, time) => Math.abs(Number(time) - Date.now()) < 60_000,
+    is: true,
+  },
   checkIn: {
     by: 'eve',
     not: 'amy',

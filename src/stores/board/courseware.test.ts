@@ -167,6 +167,18 @@ it('says that a grant failed when there is no board', async () => {
   expect(tom.told).toEqual([refused, 'toast.failed_to_deauthorize_whiteboard', refused]);
 });
 
+it('says that a grant has succeeded only when the service agrees', async () => {
+  const { board, store } = await teacherIn('rights');
+  const amy = await Member.inClass('amy', { room: 'rights' });
+  onTestFinished(() => amy.act(() => amy.room.leave()));
+  await board.grantBoardPermission(amy.uuid);
+  expect(store.uiStore.toast$.value.eventName).toBe('toast.granted_board_success');
+  await vi.waitUntil(() => amy.store.boardStore.room?.isWritable, PATIENCE);
+  // Who may write may not let others write.
+  await amy.store.boardStore.grantBoardPermission('ben2');
+  expect(amy.told.at(-1)).toBe('toast.failed_to_authorize_whiteboard');
+});
+
 it('begins a deck anew when it is opened again', async () => {
   const slides = [1, 2].map((page) => ({
     name: String(page),

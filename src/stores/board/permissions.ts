@@ -98,11 +98,21 @@ export abstract class BoardPermissions extends BoardOpening {
   }
 
   private hasGranted(userUuid: string): Promise<boolean> {
-    return this.succeeds(this.grantUserPermission(userUuid), 'toast.failed_to_authorize_whiteboard');
+    const granting = this.grantUserPermission(userUuid).then(() => this.untilConfirmed(userUuid, true));
+    return this.succeeds(granting, 'toast.failed_to_authorize_whiteboard');
   }
 
   private hasRevoked(userUuid: string): Promise<boolean> {
-    return this.succeeds(this.revokeUserPermission(userUuid), 'toast.failed_to_deauthorize_whiteboard');
+    const revoking = this.revokeUserPermission(userUuid).then(() => this.untilConfirmed(userUuid, false));
+    return this.succeeds(revoking, 'toast.failed_to_deauthorize_whiteboard');
+  }
+
+  /** The own board shows a change at once, and takes it back when the service refuses it. */
+  private async untilConfirmed(userUuid: string, granted: boolean): Promise<void> {
+    const { room } = this;
+    await room?.untilAnswered();
+    if (room && usersOf(room.state.globalState).includes(userUuid) !== granted)
+      throw new Error('The whiteboard service refused it');
   }
 
   private async succeeds(

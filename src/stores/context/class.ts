@@ -57,7 +57,7 @@ export function useUserListContext() {
   return {
     localUserUuid: useAppStore().roomInfo.userUuid,
     myRole: small.role,
-    ...pick(small, 'rosterUserList', 'teacherName'),
+    ...pick(small, 'rosterUserList', 'teacherName', 'assistantNames'),
     ...pick(small, 'handleRosterClick', 'revokeCoVideo', 'teacherAcceptHandsUp'),
     acceptedUserList: small.acceptedList,
     ...pick(useSceneStore(), 'userList'),

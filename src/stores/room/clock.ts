@@ -8,13 +8,23 @@ import {
   observableRef,
   runInAction,
 } from 'mobx';
-import type { CheckInResult } from '../../services/edu-sdk-api';
+import { ServiceClock } from '../../base/service-clock';
+import { steadyNow } from '../../base/steady-now';
+import { BizLogger } from '../../services/biz-logger';
+import { type CheckInResult, eduSDKApi } from '../../services/edu-sdk-api';
 import { ClassState } from '../../services/enums';
 import type { ClassSchedule } from '../../wire/room';
 import type { AppStore } from '../root/app-store';
+import { inTime } from '../wait';
 import { MinuteNotices } from './notices';
 
 const TICK_MS = 1000;
+
+/** Ms. Two clocks of one computer part by more than this when it has slept, or when one was set. */
+const SLEPT_MS = 2000;
+
+/** Ms. The line may still be away after a sleep. */
+const ANSWER_MS = 5000;
 
 /** Ms. The class ends at another time altogether: its notices count anew. */
 const NEW_TIME_MS = 60_000;
@@ -39,6 +49,10 @@ export class ClassClock {
   /** The service's clock minus the page's. */
   timeShift = 0;
   schedule?: ClassroomSchedule;
+  private service = new ServiceClock();
+  /** The page's clock minus the steady one, when the service last told its time. */
+  private lead = 0;
+  private isAsking = false;
   private readonly notices = new MinuteNotices();
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -95,6 +109,8 @@ export class ClassClock {
   /** One second of the clock; each tick asks for the next one. */
   tick(): void {
     this.time = Date.now();
+    this.timeShift = this.service.now - this.time;
+    void this.askAfterSleep();
     this.giveNotices();
     clearTimeout(this.timer);
     this.timer = setTimeout(this.tick, TICK_MS);
@@ -117,10 +133,9 @@ export class ClassClock {
   }
 
   start({ ts, startTime, duration, closeDelay }: CheckInResult): void {
-    runInAction(() => {
-      this.timeShift = ts - Date.now();
-      this.schedule = { startTime, duration, closeDelay: closeDelay || 0 };
-    });
+    this.service = new ServiceClock();
+    this.takeTime(ts);
+    runInAction(() => (this.schedule = { startTime, duration, closeDelay: closeDelay || 0 }));
     this.tick();
   }
 
@@ -137,5 +152,24 @@ export class ClassClock {
     this.notices.forget();
     this.time = 0;
     this.schedule = undefined;
+  }
+
+  private takeTime(ts?: number): void {
+    if (ts) this.service.see(ts);
+    this.lead = Date.now() - steadyNow();
+  }
+
+  /** The steady clock may have stood meanwhile. Without an answer the next tick asks again. */
+  private async askAfterSleep(): Promise<void> {
+    const hasSlept = Math.abs(Date.now() - steadyNow() - this.lead) > SLEPT_MS;
+    if (!hasSlept || this.isAsking) return;
+    this.isAsking = true;
+    try {
+      this.takeTime(await inTime(eduSDKApi.getTime(), ANSWER_MS, 'the service does not tell its time'));
+    } catch (error) {
+      BizLogger.warn('[clock]', error);
+    } finally {
+      this.isAsking = false;
+    }
   }
 }

@@ -12,6 +12,8 @@ import { SceneWork, type Work } from './work';
 
 /** Ms. The browser may ask the user first. Whoever answers later still gets the device. */
 const DEVICE_PATIENCE = 30_000;
+/** Ms. Who hasn't answered the browser by then isn't heard yet, and the others shall see that. */
+const UNHEARD_MS = 1500;
 /** Ms. Some cameras take seconds to deliver their first picture. */
 const PICTURE_PATIENCE = 10_000;
 const PICTURE_INTERVAL = 100;
@@ -259,6 +261,7 @@ export abstract class SceneDevices extends SceneWork {
         this._microphoneTrack = mediaService.microphoneTrack;
         this.isMicrophoneMissing = false;
       });
+    const unheard = setTimeout(() => this.missMicrophone(this.microphoneWish.isWanted), UNHEARD_MS);
     this.lockMicrophone();
     try {
       const opening = this.microphoneWish.fulfil(open).then(take);
@@ -270,6 +273,7 @@ export abstract class SceneDevices extends SceneWork {
       this.missMicrophone(this.microphoneWish.isWanted);
       throw error;
     } finally {
+      clearTimeout(unheard);
       BizLogger.info('[demo] action in openMicrophone >>> openMicrophone');
       this.unLockMicrophone();
     }

@@ -16,6 +16,8 @@ const UNMUTE_ACTION = { audio: 0, video: 1 };
 /** Ms. By then the owner's page has tried the device, and told what came of it. */
 const OWNER_PATIENCE = 5000;
 const OWNER_INTERVAL = 200;
+/** Ms. A headset without a cable takes that long to open. */
+const SLOW_DEVICE = 2000;
 
 /**
  * One class as it is seen, heard and led. What is changed here shows when the service tells everybody.
@@ -205,6 +207,8 @@ export class SceneStore extends SceneRtc {
   private async tellIfMissing(userUuid: string, device: Device): Promise<void> {
     const isMissing = () => this.isMissing(userUuid, device);
     await this.waitFor(isMissing, OWNER_PATIENCE, OWNER_INTERVAL);
+    // Or is it only slow?
+    await this.waitFor(() => !isMissing(), SLOW_DEVICE, OWNER_INTERVAL);
     const reason = this.getUserBy(userUuid)?.userName;
     if (reason && isMissing()) this.appStore.uiStore.fireToast(`toast.student_${device}_missing`, { reason });
   }

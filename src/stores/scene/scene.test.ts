@@ -137,6 +137,19 @@ test.each([
   },
 );
 
+test('nobody counts as heard while the browser still asks him for the microphone', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.inClass('amy');
+  let allow = () => {};
+  const asking = new Promise<void>((resolve) => (allow = resolve));
+  amy.media.hold = (operation) => (operation === 'openMicrophone' ? asking : undefined);
+  await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
+  await vi.waitFor(() => expect(sentBy(tom, amy.uuid)).toEqual([true, false, true, false]));
+  allow();
+  await vi.waitFor(() => expect(sentBy(tom, amy.uuid)).toEqual([true, true, true, true]));
+  await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+});
+
 test('a class is not entered in the clear when its key is refused', async () => {
   const encryptionConfig = { mode: MediaEncryptionMode.AES_128_GCM, key: 'not ASCII: ü' };
   const tom = await Member.named('tom', {

@@ -10,7 +10,10 @@ import { SceneState } from './state';
  * when there is no such device.
  */
 export abstract class SceneSending extends SceneState {
-  /** The own one is wanted, and can't be had. The camera's state is kept by the media store. */
+  /**
+   * The own one is wanted, and can't be had, or not yet: the browser may still be asking for it. The camera's
+   * state is kept by the media store.
+   */
   isMicrophoneMissing = false;
 
   constructor(appStore: AppStore) {

@@ -69,6 +69,11 @@ export abstract class HandsUp {
     return this.teacherInfo?.userName ?? 'teacher';
   }
 
+  get assistantNames(): string[] {
+    const assistants = this.sceneStore.userList.filter(({ role }) => role === EduRoleType.assistant);
+    return assistants.map(({ userName }) => userName);
+  }
+
   get teacherUuid(): string {
     return this.teacherInfo?.userUuid ?? '';
   }

@@ -20,6 +20,7 @@ export interface ToastEvents {
   'error.send_co_video_limit': Reason;
   'error.cannot_join': Reason;
   'error.recording_unavailable': Reason;
+  'error.pass_expired': Reason;
   'error.not_allowed': Reason;
   'error.person_gone': Reason;
   'error.too_many_requests': Reason;

@@ -124,6 +124,7 @@ export const en = {
     unknown: 'Unknown error occured. Code: {errCode} Details: {message}',
     room_is_full: 'The room is full',
     recording_unavailable: 'Recording is not available here.',
+    pass_expired: 'Your access to this class has expired. Please leave, then enter again.',
     not_allowed: "You can't do that at the moment.",
     person_gone: 'This person is no longer there.',
     too_many_requests: 'That was too much at once. Wait a moment, then try again.',
@@ -236,7 +237,7 @@ export const en = {
       'Another program is using the microphone. Close it, then switch the microphone on again.',
     student_camera_missing: "{reason} can't be seen: there is no camera, or another program is using it.",
     student_microphone_missing:
-      "{reason} can't be heard: there is no microphone, or another program is using it.",
+      "{reason} can't be heard yet: the browser is asking for permission, there is no microphone, or another program is using it.",
     successfully_left_the_business_channel: 'Successfully left the business channel',
     course_started_successfully: 'Course start successfully',
     setting_start_failed: 'Setting start failed',

@@ -130,6 +130,7 @@ export const zh: Chinese = {
     unknown: '发生未知错误，错误代码: {errCode}, 信息: {message}',
     room_is_full: '当前房间已满，请点击确认离开教室',
     recording_unavailable: '此处不提供录制功能。',
+    pass_expired: '你的课堂访问权限已过期，请离开后重新进入。',
     not_allowed: '你现在不能进行此操作。',
     person_gone: '对方已不在。',
     too_many_requests: '操作过于频繁，请稍等片刻再试。',
@@ -235,7 +236,8 @@ export const zh: Chinese = {
     microphone_missing: '没有找到麦克风。接上后，大家就能听到你。',
     microphone_busy: '其他程序正在使用麦克风。请关闭该程序，再重新打开麦克风。',
     student_camera_missing: '看不到{reason}：没有摄像头，或摄像头正被其他程序使用。',
-    student_microphone_missing: '听不到{reason}：没有麦克风，或麦克风正被其他程序使用。',
+    student_microphone_missing:
+      '暂时听不到{reason}：浏览器正在请求权限，没有麦克风，或麦克风正被其他程序使用。',
     successfully_left_the_business_channel: '离开业务频道成功',
     course_started_successfully: '课程开始成功',
     setting_start_failed: '设置开始失败',

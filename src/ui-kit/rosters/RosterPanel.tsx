@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react';
 import { DraggablePanel } from '../base/DraggablePanel';
 import { IconButton } from '../base/IconButton';
-import { RoleMark } from '../base/RoleMark';
+import { type MarkedRole, RoleMark } from '../base/RoleMark';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
@@ -18,9 +18,16 @@ interface RosterPanelProps extends RosterProps {
 
 const logClose = () => console.log('onClose');
 
+const Leader = ({ role, name }: { role: MarkedRole; name?: string }) => (
+  <span className="roster-leader" title={name}>
+    <RoleMark role={role} /> <bdi>{name}</bdi>
+  </span>
+);
+
 export function RosterPanel({
   title = transI18n('roster.user_list'),
   teacherName,
+  assistantNames = [],
   localUserUuid,
   dataSource = [],
   columns = [],
@@ -53,9 +60,12 @@ export function RosterPanel({
         />
       </div>
       <div className="roster-header">
-        <span className="roster-teacher" title={teacherName}>
-          <RoleMark role="teacher" /> <bdi>{teacherName}</bdi>
-        </span>
+        <div className="roster-staff">
+          <Leader role="teacher" name={teacherName} />
+          {assistantNames.map((name, index) => (
+            <Leader key={index} role="assistant" name={name} />
+          ))}
+        </div>
         {headerEnd}
       </div>
       <RosterTable rows={dataSource} {...{ columns, role, localUserUuid, userType, onClick }} />

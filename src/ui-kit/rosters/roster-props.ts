@@ -31,6 +31,7 @@ export interface RosterProps extends Omit<
 > {
   title?: string;
   teacherName?: string;
+  assistantNames?: string[];
   /** The viewer. */
   localUserUuid?: string;
   dataSource?: RosterRow[];

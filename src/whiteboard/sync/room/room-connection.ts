@@ -170,6 +170,11 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     }
   }
 
+  /** Resolves when the service has answered whatever was written here before: what it refused is undone by then. */
+  async untilAnswered(): Promise<void> {
+    await this.vennor.setWritable(this.isWritable, this.deviceType);
+  }
+
   /** Shows the board as it was at a moment that a delayed picture shows. */
   syncBlockTimestamp(timestamp: number): void {
     this.timeDelay = Math.max(0, Date.now() - timestamp);

@@ -11,7 +11,7 @@ import type { Synced } from '../synced';
 import { AnimationFrameTicker, Delayer } from '../timing';
 import { wrapCallbacks } from '../toolkit/index';
 import { VennorAuthorState } from './author-state';
-import { ServiceClock } from './service-clock';
+import { ServiceClock } from '../../../../base/service-clock';
 import {
   VennorPhase,
   type ConnectionStatistics,

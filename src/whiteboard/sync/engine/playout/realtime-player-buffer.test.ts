@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { BoardFrame } from '../../../../wire/board';
-import { ServiceClock } from '../connection/service-clock';
+import { ServiceClock } from '../../../../base/service-clock';
 import { PlayerPhase } from './abstract-player-buffer';
 import { FramePicker } from './frame-picker';
 import { catchUpRate, RealtimePlayerBuffer } from './realtime-player-buffer';

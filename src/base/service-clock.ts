@@ -1,4 +1,4 @@
-import { steadyNow } from '../../../../base/steady-now';
+import { steadyNow } from './steady-now';
 
 /** The service's clock, as its messages told it. This computer's own may be wrong, or be set meanwhile. */
 export class ServiceClock {
