@@ -25,6 +25,7 @@ export type RtcClient = Pick<
   | 'remoteUsers'
   | 'setEncryptionConfig'
   | 'enableAudioVolumeIndicator'
+  | 'isMediaBlocked'
   | 'getRTCStats'
   | 'getLocalAudioStats'
   | 'getLocalVideoStats'
