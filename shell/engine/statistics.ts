@@ -28,7 +28,8 @@ export class Statistics {
     this.reportCall();
     this.reportLocal(camera);
     this.reportRemote();
-    this.tell('networkquality', LOCAL_UID, downlinkNetworkQuality, uplinkNetworkQuality);
+    const { isMediaBlocked } = this.client;
+    this.tell('networkquality', LOCAL_UID, downlinkNetworkQuality, uplinkNetworkQuality, isMediaBlocked);
     this.measureCpu();
   }
 

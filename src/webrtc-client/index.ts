@@ -3,13 +3,14 @@
  * subscribes. Everything an application needs is here.
  *
  *     const client = OrvanaRTC.createClient({ mode: 'live', codec: 'vp8', role: 'host' });
- *     await client.join(appId, 'channel', token, uid);
- *     const tracks = await OrvanaRTC.createMicrophoneAndCameraTracks();
- *     await client.publish(tracks);
+ *     // Before the join, which tells at once of everybody who is there.
  *     client.on('user-published', async (user, mediaType) => {
  *       const track = await client.subscribe(user, mediaType);
  *       track.play('element-id');
  *     });
+ *     await client.join(appId, 'channel', token, uid);
+ *     const tracks = await OrvanaRTC.createMicrophoneAndCameraTracks();
+ *     await client.publish(tracks);
  */
 export { OrvanaRTC, type OrvanaRTCFactory } from './client/factory';
 export { ErrorCode, OrvanaRTCError } from './foundation';

@@ -44,7 +44,7 @@ const hasDrawing = ({ page }: Person) =>
     }),
   );
 
-/** The fake microphones beep once a second. */
+/** The fake microphones beep twice a second. */
 const hears = (listener: Person, name: string) =>
   tileOf(listener, name).locator('.volume-indicator').waitFor(PATIENCE);
 

@@ -41,7 +41,7 @@ async function sees(viewer: Person, name: string): Promise<void> {
   await isMoving(tileOf(viewer, name));
 }
 
-/** The fake microphones beep once a second. What isn't played has no energy. */
+/** The fake microphones beep twice a second. What isn't played has no energy. */
 async function hears(listener: Person, name: string): Promise<void> {
   const energy = async () =>
     (await flowing(listener, 'in', 'audio')).map((sound) => sound.soundEnergy)[0] ?? 0;

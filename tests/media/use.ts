@@ -79,13 +79,14 @@ export const hears = (listener: Person, name: string, timeout = SOON) =>
     .poll(() => levelOf(listener, name), { timeout, interval: 30, message: `"${name}" is heard` })
     .toBeGreaterThan(0);
 
-/** Between two beeps of the fake microphone the line isn't quite silent. */
+/** Ms after which nothing is left of a beep. The fake microphones give two a second. */
+const FADED = 1500;
 const BEEP = 0.1;
 
-/** Waits for a pause first, so that it is no beep from before. */
+/** Lets what was heard before die away first. */
 export async function hearsNextBeep(listener: Person, name: string): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, FADED));
   const options = { timeout: SOON, interval: 30, message: `a beep of "${name}"` };
-  await expect.poll(() => levelOf(listener, name), options).toBeLessThan(BEEP);
   await expect.poll(() => levelOf(listener, name), options).toBeGreaterThan(BEEP);
 }
 

@@ -107,6 +107,24 @@ it('gives somebody his tracks who subscribed while the line was cut', async () =
   await seeAndHear(anna);
 });
 
+it("gives somebody a user's sound who asked while their connection was rebuilt and the user's camera went off", async () => {
+  const { anna, ben } = await call('rebuilt');
+  await anna.page.evaluate(() => client.unsubscribe(client.remoteUsers[0]!, 'audio'));
+  await services.stage({ match: 'rtc SUBSCRIBE', delay: 2000, times: 1 });
+  const p2pid = await anna.page.evaluate(() => client._remoteStream.get(2)!.pc.ID);
+  const message = { _type: 'ON_P2P_LOST', _message: { p2pid } };
+  await services.push('rtc', { room: 'rebuilt', user: '1', message });
+  await expect.poll(() => toldTo(anna)).toContain('media-reconnect-start 2');
+  const subscribing = anna.page.evaluate(async () => {
+    const track = await client.subscribe(client.remoteUsers[0]!, 'audio');
+    track.play();
+    return track.getMediaStreamTrack(true).readyState;
+  });
+  await ben.page.evaluate(() => camera.setEnabled(false));
+  expect(await subscribing).toBe('live');
+  await seesAndHears(anna, PATIENCE, 'audio');
+});
+
 it('brings everybody back after the service was killed and started again', async () => {
   const { anna, ben } = await call('killed');
   await services.kill();

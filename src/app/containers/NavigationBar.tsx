@@ -19,8 +19,9 @@ const STATUS_TEXTS = {
   'end-class': 'nav.ended_elapse',
 };
 
-/** What was measured last says nothing about a line that is away. */
+/** What was measured last says nothing about a line that is away, or through which no media gets. */
 const NO_FIGURES = { networkQuality: 'unknown' };
+const WITHOUT_FIGURES = ['reconnecting', 'media_blocked'];
 
 function statusText({ classState, duration }: LiveClassStatus): string {
   if (classState === 'default')
@@ -34,7 +35,8 @@ export const NavigationBar = observer(function NavigationBar() {
   const { roomInfo, liveClassStatus, outage } = useRoomContext();
   const { isNative, cpuUsage, networkQuality, networkLatency, packetLostRate } = useMediaContext();
   const { addDialog } = useGlobalContext();
-  const figures = outage === 'reconnecting' ? NO_FIGURES : { networkQuality, networkLatency, packetLostRate };
+  const measured = { networkQuality, networkLatency, packetLostRate };
+  const figures = outage && WITHOUT_FIGURES.includes(outage) ? NO_FIGURES : measured;
 
   const open: BizHeaderProps['onClick'] = (key) => {
     if (key === 'setting') addDialog(SettingDialog);

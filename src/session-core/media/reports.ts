@@ -7,6 +7,8 @@ export interface NetworkQualityReport {
   downlinkNetworkQuality: number;
   uplinkNetworkQuality: number;
   rtt?: number;
+  /** The line stands, but neither picture nor sound gets through. */
+  isMediaBlocked?: boolean;
   localPacketLoss?: LossRates;
   /** Records keyed by remote uid. */
   remotePacketLoss?: { audioStats: Record<string, unknown>; videoStats: Record<string, unknown> };

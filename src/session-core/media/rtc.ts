@@ -26,6 +26,7 @@ export type RtcClient = Pick<
   | 'setEncryptionConfig'
   | 'setTurnServer'
   | 'enableAudioVolumeIndicator'
+  | 'isMediaBlocked'
   | 'getRTCStats'
   | 'getLocalAudioStats'
   | 'getLocalVideoStats'

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EduStreamData } from '../room/records';
 import { FakeClient } from '../testing/rtc';
 import type { RtcUser } from './rtc';
@@ -17,13 +17,16 @@ const stream = (uid: number, hasVideo: boolean | number, hasAudio: boolean | num
     userInfo: { userUuid: `user${uid}`, userName: '', role: 'host' },
   });
 
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
 function start() {
   const client = new FakeClient();
   const coordinator = new StreamCoordinator();
   coordinator.updateRtcClient(client.client);
-  /** What the client was asked for since the last call, once all of it is done. */
+  /** What the client was asked for since the last call, once nothing more follows. */
   const asked = async (): Promise<string[]> => {
-    await vi.waitFor(() => expect(coordinator).toMatchObject({ queueTasks: [], currentTask: undefined }));
+    await vi.runAllTimersAsync();
     return client.calls.splice(0).toSorted();
   };
   return { client, coordinator, asked };
@@ -65,6 +68,41 @@ test('somebody who stops and begins again while others are being received is rec
   client.answer = () => {};
   finish();
   expect(await asked()).toEqual(['subscribe 1 video', 'subscribe 2 video']);
+});
+
+test('somebody whose connection is never made holds up nobody else, and is received when he begins anew', async () => {
+  const { client, coordinator, asked } = start();
+  let abort = (_reason: Error): void => {};
+  client.answer = (call) =>
+    call === 'subscribe 1 video' ? new Promise((_, reject) => (abort = reject)) : undefined;
+  coordinator.addEduStreams([stream(1, true, true), stream(2, true, true)]);
+  coordinator.addRtcStream(user(1), 'video');
+  expect(await asked()).toEqual(['subscribe 1 video']);
+  coordinator.addRtcStream(user(2), 'video');
+  coordinator.addRtcStream(user(1), 'audio');
+  expect(await asked()).toEqual(['subscribe 2 video']);
+  client.answer = () => {};
+  coordinator.removeRtcStream(user(1), 'video');
+  coordinator.addRtcStream(user(1), 'video');
+  abort(new Error('subscribe abort'));
+  expect(await asked()).toEqual(['subscribe 1 audio', 'subscribe 1 video']);
+});
+
+test('what changes while a step is under way becomes one step', async () => {
+  const { client, coordinator, asked } = start();
+  let finish = (): void => {};
+  client.answer = () => new Promise<void>((resolve) => (finish = resolve));
+  coordinator.addEduStreams([stream(1, true, true)]);
+  coordinator.addRtcStream(user(1), 'video');
+  await asked();
+  for (const hasVideo of [false, true, false, true]) {
+    coordinator.addEduStreams([stream(1, hasVideo, true)]);
+    expect(await asked()).toEqual([]);
+  }
+  coordinator.addEduStreams([stream(1, false, true)]);
+  await asked();
+  finish();
+  expect(await asked()).toEqual(['unsubscribe 1 video']);
 });
 
 test('whoever begins to speak after the class was turned down is as soft as the others', async () => {

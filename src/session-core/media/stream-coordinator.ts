@@ -31,20 +31,8 @@ export interface Snapshot {
   subscribeOptions: SubscribeOptions;
 }
 
-interface Task {
-  oldSnapshot: Snapshot;
-  newSnapshot: Snapshot;
-}
-
-interface OnlineStreams {
-  onlineVideoStreams: string[];
-  onlineAudioStreams: string[];
-}
-
-interface StreamDiff extends OnlineStreams {
-  offlineVideoStreams: string[];
-  offlineAudioStreams: string[];
-}
+type OnlineStreams = Record<'onlineVideoStreams' | 'onlineAudioStreams', string[]>;
+type StreamDiff = OnlineStreams & Record<'offlineVideoStreams' | 'offlineAudioStreams', string[]>;
 
 const without = (list: string[], others: string[]): string[] => list.filter((id) => !others.includes(id));
 
@@ -55,20 +43,25 @@ function narrowed(streams: string[], include?: string[], exclude: string[] = [])
 
 /**
  * Decides whom the page sees and hears. Two have to agree: the class says that a stream carries
- * picture or sound, and the media channel says that its user sends it. Every change leaves a
- * picture of before and after; what lies between the two is then subscribed or let go, one task
- * at a time. Changes that come meanwhile become one task.
+ * picture or sound, and the media channel says that its user sends it. Changes that come together are
+ * looked at as one. Each remote user is then brought to what is wanted by steps of his own: somebody
+ * whose connection can't be made holds up nobody else.
  */
 export class StreamCoordinator extends Emitter<CoordinatorEvents> {
   readonly eduStreams = new Map<string, EduStreamData>();
   readonly rtcVideoStreams = new Map<string, RtcUser>();
   readonly rtcAudioStreams = new Map<string, RtcUser>();
   subscribeOptions: SubscribeOptions = {};
-  queueTasks: Task[] = [];
-  currentTask?: Task;
   client?: Pick<RtcClient, 'subscribe' | 'unsubscribe'>;
-  /** Who stopped sending since the last task began. The client has dropped these subscriptions. */
-  private readonly dropped = { video: new Set<string>(), audio: new Set<string>() };
+  /** Whom the client was asked for. One that it couldn't get is left alone until his next change. */
+  private readonly received = { video: new Set<string>(), audio: new Set<string>() };
+  /** Users with a step under way. */
+  private readonly busy = new Set<string>();
+  /** What was looked at last. */
+  private seen = this.makeSnapshot();
+  /** Who has stopped sending since. He may be back by now, and then nobody would see a difference. */
+  private readonly stopped = new Set<string>();
+  private isGathering = false;
   private playbackVolume = FULL_VOLUME;
 
   updateRtcClient(client: Pick<RtcClient, 'subscribe' | 'unsubscribe'>): void {
@@ -76,30 +69,32 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
   }
 
   addRtcStream(user: RtcUser, mediaType: MediaKind): void {
-    this.update(() => this.rtcStreams(mediaType)?.set(String(user.uid), user));
+    this.rtcStreams(mediaType)?.set(String(user.uid), user);
+    this.gather();
   }
 
+  /** The client has ended this subscription by itself. */
   removeRtcStream(user: RtcUser, mediaType: MediaKind): void {
-    const uid = String(user.uid);
-    this.update(() => {
-      if (this.rtcStreams(mediaType)?.delete(uid)) this.dropped[mediaType].add(uid);
-    });
+    const id = String(user.uid);
+    if (!this.rtcStreams(mediaType)?.delete(id)) return;
+    this.received[mediaType].delete(id);
+    this.stopped.add(id);
+    this.gather();
   }
 
   addEduStreams(streams: EduStreamData[]): void {
-    this.update(() => {
-      for (const data of streams) this.eduStreams.set(data.stream.streamUuid, data);
-    });
+    for (const data of streams) this.eduStreams.set(data.stream.streamUuid, data);
+    this.gather();
   }
 
   removeEduStreams(streams: EduStreamData[]): void {
-    this.update(() => {
-      for (const { stream } of streams) this.eduStreams.delete(stream.streamUuid);
-    });
+    for (const { stream } of streams) this.eduStreams.delete(stream.streamUuid);
+    this.gather();
   }
 
   updateSubscribeOptions(options: SubscribeOptions): void {
-    this.update(() => (this.subscribeOptions = { ...this.subscribeOptions, ...options }));
+    this.subscribeOptions = { ...this.subscribeOptions, ...options };
+    this.gather();
   }
 
   /** From 0 to 100. Whoever is heard later is as loud as the others. */
@@ -154,86 +149,56 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
     return { video: this.rtcVideoStreams, audio: this.rtcAudioStreams }[mediaType];
   }
 
-  private update(change: () => void): void {
-    const oldSnapshot = this.makeSnapshot();
-    change();
-    this.queueTasks.push({ oldSnapshot, newSnapshot: this.makeSnapshot() });
-    if (this.queueTasks.length === 1) setTimeout(() => void this.runNextTask(), GATHERING);
+  private gather(): void {
+    if (this.isGathering) return;
+    this.isGathering = true;
+    setTimeout(() => this.look(), GATHERING);
   }
 
-  private async runNextTask(): Promise<void> {
-    if (this.currentTask) return console.log('[StreamCoordinator] Task Running');
-    while ((this.currentTask = this.dequeueTask())) {
-      try {
-        await this.processSnapshotsUpdate(this.currentTask);
-      } catch (error) {
-        console.error('[StreamCoordinator] ', error);
-      }
-    }
-    console.log('[StreamCoordinator] Stream snapshot queue clear');
+  private look(): void {
+    this.isGathering = false;
+    const now = this.makeSnapshot();
+    const concerned = new Set([...Object.values(this.diffSnapshots(this.seen, now)).flat(), ...this.stopped]);
+    this.seen = now;
+    this.stopped.clear();
+    for (const id of concerned) void this.settle(id);
   }
 
-  /** All that waits, as one step from the first state to the last. */
-  private dequeueTask(): Task | undefined {
-    const waiting = this.queueTasks.splice(0);
-    const [first, last] = [waiting.at(0), waiting.at(-1)];
-    return first && last && { oldSnapshot: first.oldSnapshot, newSnapshot: last.newSnapshot };
+  /** Brings one user to what is wanted by now, step after step. Changes meanwhile become one step. */
+  private async settle(id: string): Promise<void> {
+    if (this.busy.has(id)) return;
+    this.busy.add(id);
+    for (let steps = this.stepsFor(id); steps.length; steps = this.stepsFor(id)) await Promise.all(steps);
+    this.busy.delete(id);
   }
 
-  private async processSnapshotsUpdate({ oldSnapshot, newSnapshot }: Task): Promise<void> {
-    const diff = this.diffSnapshots(oldSnapshot, newSnapshot);
-    const online = this.getOnlineStreams(newSnapshot);
-    const video = [...diff.onlineVideoStreams, ...this.returned('video', online.onlineVideoStreams, diff)];
-    const audio = [...diff.onlineAudioStreams, ...this.returned('audio', online.onlineAudioStreams, diff)];
-    await Promise.all([
-      ...this.each(diff.offlineVideoStreams, 'video', (user) => this.dropVideo(user)),
-      ...this.each(diff.offlineAudioStreams, 'audio', (user) => this.client?.unsubscribe(user, 'audio')),
-      ...this.each(video, 'video', (user) => this.takeVideo(user)),
-      ...this.each(audio, 'audio', (user) => this.takeAudio(user)),
-    ]);
+  private stepsFor(id: string): Promise<void>[] {
+    const { onlineVideoStreams, onlineAudioStreams } = this.getOnlineStreams(this);
+    return [
+      ...this.change('video', id, onlineVideoStreams.includes(id)),
+      ...this.change('audio', id, onlineAudioStreams.includes(id)),
+    ];
   }
 
-  /**
-   * Who stopped and began again while a task ran is online before and after. Nobody would see the
-   * difference, and the user would stay black or silent.
-   */
-  private returned(kind: MediaKind, online: string[], diff: StreamDiff): string[] {
-    const fresh = kind === 'video' ? diff.onlineVideoStreams : diff.onlineAudioStreams;
-    const back = online.filter((id) => this.dropped[kind].has(id) && !fresh.includes(id));
-    this.dropped[kind].clear();
-    return back;
+  private change(kind: MediaKind, id: string, isWanted: boolean): Promise<void>[] {
+    const [received, user] = [this.received[kind], this.rtcStreams(kind)?.get(id)];
+    if (!user || received.has(id) === isWanted) return [];
+    if (isWanted) received.add(id);
+    else received.delete(id);
+    const step = isWanted ? this.take(user, kind) : this.drop(user, kind);
+    return [step.catch((error: unknown) => console.error(error instanceof Error ? error.stack : error))];
   }
 
-  /** A step that fails concerns one user; it isn't tried again before the user's next change. */
-  private each(
-    ids: string[],
-    kind: MediaKind,
-    step: (user: RtcUser) => Promise<unknown> | undefined,
-  ): Promise<void>[] {
-    const users = ids.flatMap((id) => this.rtcStreams(kind)?.get(id) ?? []);
-    return users.map(async (user) => {
-      try {
-        await step(user);
-      } catch (error) {
-        console.error(error instanceof Error ? error.stack : error);
-      }
-    });
+  private async drop(user: RtcUser, kind: MediaKind): Promise<void> {
+    await this.client?.unsubscribe(user, kind);
+    if (kind === 'video') this.emit('user-unpublished', user, kind);
   }
 
-  private async dropVideo(user: RtcUser): Promise<void> {
-    await this.client?.unsubscribe(user, 'video');
-    this.emit('user-unpublished', user, 'video');
-  }
-
-  private async takeVideo(user: RtcUser): Promise<void> {
-    await this.client?.subscribe(user, 'video');
+  private async take(user: RtcUser, kind: MediaKind): Promise<void> {
+    await this.client?.subscribe(user, kind);
+    if (kind === 'audio') return this.play(user);
     console.log('Orvana-SDK client subscribe', user.uid);
-    this.emit('user-published', user, 'video');
-  }
-
-  private async takeAudio(user: RtcUser): Promise<void> {
-    await this.client?.subscribe(user, 'audio');
-    this.play(user);
+    this.emit('user-published', user, kind);
   }
 
   private play({ audioTrack }: RtcUser): void {

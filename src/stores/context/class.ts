@@ -22,11 +22,12 @@ export function useChatContext() {
   };
 }
 
-type Outage = 'reconnecting' | 'board_reconnecting' | 'board_ended';
+type Outage = 'reconnecting' | 'media_blocked' | 'board_reconnecting' | 'board_ended';
 
 /** The gravest first: without messaging or media there is no class. */
 function outageOf({ roomStore, mediaStore, boardStore }: AppStore): Outage | undefined {
   if (roomStore.isReconnecting || mediaStore.isReconnecting) return 'reconnecting';
+  if (mediaStore.isBlocked) return 'media_blocked';
   return boardStore.line === 'fine' ? undefined : `board_${boardStore.line}`;
 }
 

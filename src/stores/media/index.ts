@@ -55,6 +55,8 @@ export class MediaStore {
   networkQuality: NetworkQualityLabel = 'unknown';
   /** The line to the media gateway is away. */
   isReconnecting = false;
+  /** It stands, but the network lets neither picture nor sound through. */
+  isBlocked = false;
   /** The room was left, and the stores don't enter another one. */
   isOver = false;
 
@@ -72,6 +74,7 @@ export class MediaStore {
       totalVolume: observable,
       networkQuality: observable,
       isReconnecting: observable,
+      isBlocked: observable,
       delay: computed,
       localPacketLostRate: computed,
       device: computed,
@@ -122,6 +125,7 @@ export class MediaStore {
     this.updateNetworkQuality(qualityLabel(downlinkNetworkQuality, uplinkNetworkQuality));
     if (report.cpuUsage !== undefined) this.cpuUsage = report.cpuUsage;
     this._delay = report.rtt;
+    this.isBlocked = Boolean(report.isMediaBlocked);
     if (localPacketLoss) this.updateNetworkPacketLostRate(localPacketLoss);
     if (!remotePacketLoss) return;
     const losses = this.remoteMaxPacketLoss(remotePacketLoss.audioStats, remotePacketLoss.videoStats);
@@ -186,6 +190,6 @@ export class MediaStore {
     this._delay = 0;
     this.localPacketLoss = NO_LOSS;
     this.networkQuality = 'unknown';
-    this.isReconnecting = false;
+    this.isReconnecting = this.isBlocked = false;
   }
 }

@@ -87,6 +87,8 @@ function takeSwitches(store: RoomStore, stream: EduStream, { operator, cause }: 
   const reason = operator.role === EduRoleType.teacher ? 'role.teacher' : 'role.assistant';
   for (const medium of ['hasVideo', 'hasAudio'] as const) {
     if (Boolean(held[medium]) === Boolean(stream[medium])) continue;
+    if (!stream[medium] && operator.userUuid !== store.userUuid)
+      sceneStore.obeySwitchOff(medium === 'hasVideo' ? 'camera' : 'microphone');
     appStore.uiStore.fireToast(SWITCHED[medium][stream[medium] ? 'on' : 'off'], { reason });
   }
 }

@@ -33,6 +33,21 @@ test('a share that the engine cannot start is taken back at the service', async 
   expect([member.scene.sharing, member.told]).toEqual([false, ['toast.failed_to_initiate_screen_sharing']]);
 });
 
+test('two quick clicks open one dialog of windows, and a second share leaves the first alone', async () => {
+  const { fake, member, userService } = start();
+  const window = { ownerName: 'Editor', name: 'notes', windowId: 5, image: Uint8Array.of(1) };
+  fake.results.getScreenWindowsInfo = [window];
+  await Promise.all([member.scene.startOrStopSharing(), member.scene.startOrStopSharing()]);
+  expect(member.told).toEqual(['screen-share']);
+
+  const sharing = member.scene.startNativeScreenShareBy(5);
+  await vi.waitFor(() => expect(fake.names).toContain('videoSourceJoin'));
+  fake.events.emit('videoSourceJoinedSuccess', 8);
+  await sharing;
+  await member.scene.startNativeScreenShareBy(6);
+  expect([member.scene.sharing, userService.stopShareScreen.mock.calls]).toEqual([true, []]);
+});
+
 test('leaving the media channel takes back the windows that were offered for sharing', async () => {
   const { member } = start();
   const holders = [member.scene, member.store];

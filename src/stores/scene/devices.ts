@@ -129,6 +129,11 @@ export abstract class SceneDevices extends SceneWork {
     return (device === 'camera' ? this.cameraWish : this.microphoneWish).isSwitchedOn;
   }
 
+  /** Somebody else has switched it off after the user's click, which may still be at work. */
+  obeySwitchOff(device: Device): void {
+    (device === 'camera' ? this.cameraWish : this.microphoneWish).switchOff();
+  }
+
   /** Its track has ended by itself. Who takes the browser's permission back wants to be off. */
   async loseDevice(device: Device): Promise<void> {
     if (device === 'microphone') {

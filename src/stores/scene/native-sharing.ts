@@ -52,16 +52,20 @@ function openPrivacySettings(): void {
 export abstract class NativeSharing extends SceneDevices {
   /** The user is choosing a screen, or the channel is taking it up. */
   protected isStartingShare = false;
+  private isListingWindows = false;
 
   constructor(appStore: AppStore) {
     super(appStore);
     makeObservable(this, { startNativeScreenShareBy: actionBound, removeScreenShareWindow: actionBound });
   }
 
+  /** The list takes its time. A second click meanwhile would open a second dialog. */
   async showScreenShareWindowWithItems(): Promise<void> {
-    if (this.isWeb) return;
+    if (this.isWeb || this.isListingWindows) return;
+    this.isListingWindows = true;
     try {
-      this.offer((await this.mediaService.prepareScreenShare()) ?? []);
+      const windows = await this.mediaService.prepareScreenShare();
+      if (this.joiningRTC) this.offer(windows ?? []);
     } catch (cause) {
       const error = GenericErrorWrapper(cause);
       BizLogger.warn('show screen share window with items', error);
@@ -69,11 +73,13 @@ export abstract class NativeSharing extends SceneDevices {
       if (error.code === CAPTURE_REFUSED)
         uiStore.fireToast('toast.failed_to_enable_screen_sharing_permission_denied');
       else uiStore.fireToast('toast.failed_to_enable_screen_sharing', { reason: captureFailure(error) });
+    } finally {
+      this.isListingWindows = false;
     }
   }
 
   async startNativeScreenShareBy(windowId: number | string): Promise<void> {
-    if (this.isStartingShare) return;
+    if (this.isStartingShare || this._screenVideoRenderer) return;
     this.isStartingShare = true;
     try {
       await this.shareWindow(windowId);

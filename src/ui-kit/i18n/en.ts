@@ -425,6 +425,7 @@ export const en = {
     signal_bad: 'Bad',
     signal_unknown: 'Unknown',
     reconnecting: 'Connection lost, reconnecting…',
+    media_blocked: 'This network lets no picture or sound through',
     board_reconnecting: 'Whiteboard not connected, reconnecting…',
     board_ended: 'Whiteboard disconnected. Enter the class again to use it.',
   },

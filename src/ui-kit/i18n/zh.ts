@@ -424,6 +424,7 @@ export const zh: Chinese = {
     signal_bad: '差',
     signal_unknown: '未知',
     reconnecting: '连接已断开，正在重新连接…',
+    media_blocked: '当前网络无法传输画面和声音',
     board_reconnecting: '白板未连接，正在重新连接…',
     board_ended: '白板已断开，请重新进入教室后使用。',
   },

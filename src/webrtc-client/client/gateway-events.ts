@@ -3,6 +3,7 @@ import { ClientEvent, ErrorCode, logger, runOncePerKey, TrackHint } from '../fou
 import { reporter } from '../foundation/reporting/event-reporter';
 import { GatewayEvent, SignalEvent, type GatewayClient } from '../signalling/gateway';
 import type { LocalTrackPublisher } from '../transport';
+import { isMediaBlocked } from './media-way';
 import type { OrvanaRTCClient } from './orvana-rtc-client';
 import {
   handleConnectionState,
@@ -40,7 +41,10 @@ function handleConnection(client: OrvanaRTCClient, gateway: GatewayClient): void
   );
   gateway.on(GatewayEvent.IS_P2P_DISCONNECTED, (answer) => answer(isMediaGone(client)));
   gateway.on(GatewayEvent.NEED_RENEW_SESSION, () => startSession(client));
-  gateway.on(GatewayEvent.NETWORK_QUALITY, (quality) => client.emit(ClientEvent.NETWORK_QUALITY, quality));
+  gateway.on(GatewayEvent.NETWORK_QUALITY, (quality) => {
+    client._isMediaBlocked = isMediaBlocked(client);
+    client.emit(ClientEvent.NETWORK_QUALITY, quality);
+  });
   gateway.on(GatewayEvent.STREAM_TYPE_CHANGE, (uid, streamType) => {
     client.emit(ClientEvent.STREAM_TYPE_CHANGED, uid, streamType);
     reported(client, 'STREAM_TYPE_CHANGE', [uid, streamType], () => JSON.stringify({ uid, streamType }));

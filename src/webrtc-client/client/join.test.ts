@@ -1,3 +1,4 @@
+import { generateKeyPairSync } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger, LogLevel } from '../foundation';
 import { scriptHttp } from '../foundation/testing/scripted-http';
@@ -107,6 +108,19 @@ describe('join', () => {
     await pass(3000);
     await Promise.all([client.leave(), pass(0)]);
     expect(await Promise.race([outcome, pass(100)])).toBe('OPERATION_ABORTED');
+  });
+
+  it('goes no further when it is left while the secret is being wrapped', async () => {
+    const { publicKey } = generateKeyPairSync('rsa', { modulusLength: 1024 });
+    const rsaPublicKey = publicKey.export({ type: 'spki', format: 'der' }).toString('base64');
+    vi.stubGlobal('LOCAL_SERVICES', { rsaPublicKey });
+    const { client } = createClient();
+    client.setEncryptionConfig('aes-128-gcm', 'Secret-0f-the-class!');
+    const outcome = client.join(APP, 'room', null, 7).catch((error: { code: string }) => error.code);
+    await client.leave();
+    expect(await outcome).toBe('OPERATION_ABORTED');
+    await pass(1000);
+    expect(client._sessionId).toBeNull();
   });
 
   it('waits for a leave that is under way', async () => {

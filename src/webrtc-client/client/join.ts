@@ -103,6 +103,7 @@ async function enter(
 ): Promise<number> {
   const retry = client._config.httpRetryConfig ?? DEFAULT_RETRY_CONFIG;
   const joinInfo = await describeJoin(client, request, sid);
+  checkGoesOn(cancelToken);
   startSession(client, sid, { channel: request.channel, appId: request.appid });
   if (joinInfo.cloudProxyServer !== 'disabled') {
     const { getCloudProxyServer } = await onDemand(client, import('../signalling/access/cloud-proxy'));

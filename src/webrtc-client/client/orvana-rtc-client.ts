@@ -96,6 +96,8 @@ export class OrvanaRTCClient extends SdkEventEmitter<Events> {
   _isDualStreamEnabled = false;
   _lowStreamParameter?: LowStreamParameter;
 
+  _isMediaBlocked = false;
+
   _subscribeMutex = new Map<Uid, PromiseMutex>();
   _remoteStream = new Map<Uid, RemoteTrackSubscriber>();
   /** What the application chose for each user; told again after a reconnection. */
@@ -149,6 +151,14 @@ export class OrvanaRTCClient extends SdkEventEmitter<Events> {
 
   get channelName(): string | undefined {
     return this._channelName;
+  }
+
+  /**
+   * The gateway answers, but the network lets neither picture nor sound through, as one without UDP
+   * does. Looked at with each "network-quality".
+   */
+  get isMediaBlocked(): boolean {
+    return this._isMediaBlocked;
   }
 
   get isStringUID(): boolean {

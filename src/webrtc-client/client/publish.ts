@@ -35,7 +35,9 @@ export function publish(
     if (isUserAction) for (const track of tracks) follow(client, track);
     const unlock = await client._publishMutex.lock();
     try {
-      await publishHighStream(client, tracks);
+      // Whoever closed or disabled a track while it waited for its turn doesn't want it sent.
+      const wanted = tracks.filter((track) => track._enabled && !track._isClosed);
+      if (wanted.length) await publishHighStream(client, wanted);
       await completeDualStream(client);
       logger.info(`${tag} Publish success, id ${ids}`);
     } catch (error) {

@@ -135,11 +135,11 @@ function changeUser(
   tellUnpublished(client, user, kind);
 }
 
-/** Receives no more than the user sends. */
+/** Receives no more than the user sends. What is being subscribed meanwhile counts already. */
 function narrowSubscription(client: OrvanaRTCClient, user: RemoteUser): void {
   const stream = client._remoteStream.get(user.uid);
   if (!stream) return;
-  const { audio, video } = stream.subscribeOptions;
+  const { audio, video } = stream.wantedOptions;
   const rest = { audio: audio && user.hasAudio, video: video && user.hasVideo };
   if (!rest.audio && !rest.video) return closeSubscription(client, user.uid);
   stream

@@ -34,6 +34,7 @@ function closeMedia(client: OrvanaRTCClient): void {
   client._highStream = undefined;
   client._lowStream = undefined;
   client._remoteStream = new Map();
+  client._isMediaBlocked = false;
   for (const stopFollowing of client._bindEnabledTracks.values()) stopFollowing();
   client._bindEnabledTracks.clear();
   client._publishMutex = new PromiseMutex('client-publish');

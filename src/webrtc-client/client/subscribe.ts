@@ -95,8 +95,8 @@ async function receive(
   const kept = client._remoteStream.get(user.uid);
   const wanted: SubscribeOptions = { audio: mediaType === 'audio', video: mediaType === 'video' };
   if (kept) {
-    wanted.audio ||= kept.subscribeOptions.audio;
-    wanted.video ||= kept.subscribeOptions.video;
+    wanted.audio ||= kept.wantedOptions.audio;
+    wanted.video ||= kept.wantedOptions.video;
     if (kept.connectionState !== 'disconnected') return client._gateway.subscribeChange(kept, wanted);
     if (await revive(client, kept, wanted)) return;
   }
@@ -173,7 +173,7 @@ export async function unsubscribe(
 async function stopReceiving(client: OrvanaRTCClient, uid: Uid, mediaType?: MediaKind): Promise<void> {
   const stream = client._remoteStream.get(uid);
   if (!stream) return logger.warning(`[${client._clientId}]: you have not subscribe the remote user ${uid}`);
-  const { audio, video } = stream.subscribeOptions;
+  const { audio, video } = stream.wantedOptions;
   const rest = { audio: audio && mediaType === 'video', video: video && mediaType === 'audio' };
   if (!rest.video) stream.pc._statsFilter.setVideoIsReady(false);
   if (rest.audio || rest.video) return client._gateway.subscribeChange(stream, rest);

@@ -42,6 +42,7 @@ test.each<[message: string, check: () => void]>([
     () => checkValidEnum('guest', 'role', ['audience', 'host']),
   ],
   ['level can only be set as [1,2]', () => checkClientRoleOptions({ level: 3 })],
+  ['level can only be set as [1,2]', () => checkClientRoleOptions({ level: 0 })],
   ['tracks should be an array', () => checkValidArray({}, 'tracks')],
   ['params.event cannot be empty', () => checkValidCustomReport({ ...report, event: undefined as never })],
   ['channel name cannot be empty', () => checkValidChannelName(undefined)],

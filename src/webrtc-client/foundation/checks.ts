@@ -53,7 +53,7 @@ export const isValidIceServerList = (list: unknown): list is RTCIceServer[] =>
   Array.isArray(list) && list.length > 0 && list.every((server) => Boolean(server?.urls));
 
 export function checkClientRoleOptions(options: { level?: unknown }): true {
-  if (options.level) checkValidEnum(options.level, 'level', [1, 2]);
+  if (options.level !== undefined) checkValidEnum(options.level, 'level', [1, 2]);
   return true;
 }
 

@@ -225,7 +225,9 @@ export class LocalTrackPublisher extends P2PConnection<PublishPeerConnection> {
   }
 
   private async addVideo(track: LocalVideoTrack): Promise<void> {
-    if (this.disabledVideoTrack && this.disabledVideoTrack !== track)
+    const { disabledVideoTrack: disabled } = this;
+    // One that was closed meanwhile never comes back.
+    if (disabled && disabled !== track && !disabled._isClosed)
       throw new OrvanaRTCError(ErrorCode.EXIST_DISABLED_VIDEO_TRACK);
     this.disabledVideoTrack = undefined;
     if (this.videoTrack) throw new OrvanaRTCError(ErrorCode.CAN_NOT_PUBLISH_MULTIPLE_VIDEO_TRACKS);

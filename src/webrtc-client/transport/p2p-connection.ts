@@ -49,6 +49,8 @@ export interface ConnectionEvents {
 const STATS_INTERVAL = 3000;
 const SLOW_STATS_INTERVAL = 60_000;
 const RELATED_STATS_INTERVAL = 1000;
+/** Ms. A way is found within two seconds on a slow line; a browser calls one that was silent for this long lost. */
+const WAY_PATIENCE = 5000;
 
 let lastId = 0;
 
@@ -89,6 +91,8 @@ export abstract class P2PConnection<
   protected icePromise = Promise.resolve();
   protected isClosed = false;
   private _connectionState: P2PConnectionState = 'disconnected';
+  /** Ms on the page's clock from which on there is no way through; none while there is one. */
+  private blockedFrom?: number;
   private uploadTimers: ReturnType<typeof setInterval>[] = [];
   private lastUploadPCStats?: StatsFilterResult;
   private lastRelatedPcStats?: StatsFilterResult;
@@ -127,6 +131,18 @@ export abstract class P2PConnection<
     if (this._connectionState === previous) this._connectionState = state;
   }
 
+  /** Media gets to the gateway and back. */
+  get hasWay(): boolean {
+    return this.blockedFrom === undefined;
+  }
+
+  /** The network lets no media through: none has found its way for a while, or what came has ceased. */
+  get isBlocked(): boolean {
+    const { pc, blockedFrom = Number.POSITIVE_INFINITY } = this;
+    const isStranded = pc.allCandidateReceived && !pc.localCandidateCount;
+    return !this.hasWay && (isStranded || performance.now() >= blockedFrom);
+  }
+
   getUserId(): Uid {
     return this._userId;
   }
@@ -147,6 +163,7 @@ export abstract class P2PConnection<
     if (this.isClosed) return;
     this.stopUploadStats();
     this.readyToReconnect = true;
+    if (!this.hasWay) this.blockedFrom = Number.POSITIVE_INFINITY;
     this.pc.onICEConnectionStateChange = undefined;
     this.connectionState = 'connecting';
   }
@@ -250,9 +267,11 @@ export abstract class P2PConnection<
     const tell = (what: string) => logger.info(`[${this.connectionId}] ${what}`);
     this.removeAllListeners(ConnectionEvent.GATEWAY_P2P_LOST);
     this.once(ConnectionEvent.GATEWAY_P2P_LOST, (p2pid) => this.onGatewayP2PLost(p2pid));
+    this.blockedFrom ??= Number.POSITIVE_INFINITY;
     this.icePromise = new Promise((resolve) => {
       pc.onICEConnectionStateChange = (state) => {
         tell(`ice-state: ${type} p2p ${state}`);
+        this.noteWay(state);
         if (state === 'connected' || state === 'completed') resolve();
         if (state === 'failed' || state === 'closed') this.recover(ErrorCode.ICE_FAILED);
       };
@@ -261,6 +280,15 @@ export abstract class P2PConnection<
       tell(`connection-state: ${type} p2p ${state}`);
       if (state === 'failed' || state === 'closed') this.recover(ErrorCode.PC_CLOSED);
     };
+  }
+
+  /** A new search doesn't make good for one that has failed. */
+  private noteWay(state: RTCIceConnectionState): void {
+    const now = performance.now();
+    const { blockedFrom = Number.POSITIVE_INFINITY } = this;
+    if (state === 'connected' || state === 'completed') this.blockedFrom = undefined;
+    if (state === 'checking') this.blockedFrom = Math.min(blockedFrom, now + WAY_PATIENCE);
+    if (state === 'disconnected') this.blockedFrom = now;
   }
 
   private recover(reason: ErrorCode): void {

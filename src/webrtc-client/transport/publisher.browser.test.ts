@@ -57,6 +57,17 @@ test('a camera that is switched off and on again needs no new connection, and no
   expect([publisher.pc.ID, receiver.offers.length]).toEqual([ID, 3]);
 });
 
+test('devices that were closed without a word make room for new ones', async () => {
+  const [camera, microphone] = [await openCamera(), await openMicrophone()];
+  const { publisher, receiver } = await publish(camera, microphone);
+  await publisher.removeTracks([camera], false);
+  camera.close();
+  microphone.close();
+  await expect(publisher.addTracks([await openCamera(), await openMicrophone()])).resolves.toBeUndefined();
+  await expectFlow(receiver, 'video');
+  await expectFlow(receiver, 'audio');
+});
+
 test('a lost path is built anew with everything that is published', async () => {
   const [camera, microphone] = [await openCamera(), await openMicrophone()];
   const { publisher, receiver } = await publish(camera, microphone);

@@ -41,6 +41,8 @@ const isSame = (a: SubscribeOptions, b: SubscribeOptions) => a.audio === b.audio
  * aside, so that it can be turned on without a new negotiation.
  */
 export class RemoteTrackSubscriber extends P2PConnection<SubscribePeerConnection> {
+  /** What was asked for last. `subscribeOptions` follow as soon as the connection stands. */
+  wantedOptions: SubscribeOptions;
   private unusedTracks: MediaStreamTrack[] = [];
 
   constructor(
@@ -50,6 +52,7 @@ export class RemoteTrackSubscriber extends P2PConnection<SubscribePeerConnection
     public subscribeOptions: SubscribeOptions,
   ) {
     super('sub', joinInfo, user.uid);
+    this.wantedOptions = subscribeOptions;
     statsCollector.addRemoteConnection(this);
   }
 
@@ -80,9 +83,12 @@ export class RemoteTrackSubscriber extends P2PConnection<SubscribePeerConnection
   }
 
   async setSubscribeOptions(next: SubscribeOptions): Promise<void> {
-    if (isSame(next, this.subscribeOptions)) return;
+    const isSettled = isSame(this.wantedOptions, this.subscribeOptions);
+    this.wantedOptions = next;
+    if (isSettled && isSame(next, this.subscribeOptions)) return;
     if (this.connectionState === 'connecting')
       await this.createWaitConnectionConnectedPromise().catch(() => {
+        this.wantedOptions = this.subscribeOptions;
         const text = 'can not update subscribe options, operation abort';
         throw new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, text);
       });

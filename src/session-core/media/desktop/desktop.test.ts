@@ -224,6 +224,27 @@ describe('a share', () => {
     },
   );
 
+  test('goes on when a second one is refused, and a new one waits for its end', async () => {
+    const { fake, service } = start();
+    const share = async () => {
+      const starting = service.startScreenShare(SHARE);
+      await Promise.resolve();
+      fake.events.emit('videoSourceJoinedSuccess', 8);
+      await starting;
+    };
+    await share();
+    await expect(service.startScreenShare(SHARE)).rejects.toThrow('a window is shared already');
+    expect(fake.names).not.toContain('videoSourceLeave');
+    const stopping = service.stopScreenShare();
+    const again = service.startScreenShare(SHARE);
+    fake.events.emit('videoSourceLeaveChannel');
+    await stopping;
+    await vi.waitFor(() => expect(fake.names.at(-1)).toBe('videoSourceJoin'));
+    fake.events.emit('videoSourceJoinedSuccess', 9);
+    await again;
+    expect(fake.names.filter((name) => name === 'videoSourceRelease')).toHaveLength(1);
+  });
+
   test('that is still joining when the class is left captures nothing', async () => {
     const { fake, service } = start();
     const failure = service.startScreenShare(SHARE).catch((error: unknown) => error);

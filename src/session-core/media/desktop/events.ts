@@ -112,8 +112,10 @@ function embeddedUsers(wrapper: Wrapper): Listeners {
 function moduleFigures(wrapper: Wrapper): Listeners {
   return {
     groupAudioVolumeIndication: volumesTo(wrapper),
-    networkquality: (_uid: Uid, downlink: number, uplink: number) =>
-      wrapper.fire('network-quality', { ...quality(wrapper, downlink, uplink), rtt: wrapper.lastMileDelay }),
+    networkquality(_uid: Uid, downlink: number, uplink: number, isMediaBlocked?: boolean) {
+      const report = quality(wrapper, downlink, uplink);
+      wrapper.fire('network-quality', { ...report, rtt: wrapper.lastMileDelay, isMediaBlocked });
+    },
     rtcStats(stats: Figures) {
       wrapper.cpuUsage = stats.cpuTotalUsage;
       wrapper.lastMileDelay = stats.lastmileDelay;

@@ -52,10 +52,16 @@ export class NativeScreenShare {
     });
   }
 
-  /** Resolves with the source's uid once it has joined. A start that fails leaves nothing behind. */
+  /**
+   * Resolves with the source's uid once it has joined. A start that fails leaves nothing behind; one
+   * beside a running share is refused, for the engine has one source, and that goes on.
+   */
   async start({ windowId = 0, params, config = {} }: ScreenShareStart): Promise<number> {
     const { profile = DEFAULT_PROFILE, rect = WHOLE_WINDOW } = config;
     const { token, channel, uid, joinInfo = '' } = params;
+    // Its release would take the new share along.
+    if (this.stopping) await this.stopping.catch(() => {});
+    if (this.isRunning) throw new GenericError('a window is shared already');
     EduLogger.info('startScreenShare', windowId, { profile, rect, param: CAPTURE });
     this.initialize();
     try {

@@ -7,7 +7,7 @@ import type { Camera, MediaKind, Microphone, RtcFactory, RtcTrack } from '../rtc
 import { DeviceSlot } from './device-slot';
 import { MainChannel } from './main-channel';
 
-/** Ms. On a dead line nobody answers, and a device must be off all the same when the user says so. */
+/** Ms. On a dead line nobody answers, and whoever has switched a device off must not wait for that. */
 const UNPUBLISH_PATIENCE = 1000;
 
 const FRAME_RATE = 15;
@@ -248,14 +248,13 @@ export abstract class ClassDevices extends MainChannel {
     }
   }
 
-  /** The device goes off at once, however long the channel takes and whatever it says to it. */
+  /** The device is off at once. The channel may be busy with another one, and is told in its turn. */
   private async takeOff<T extends RtcTrack>(slot: DeviceSlot<T>): Promise<T | undefined> {
     const track = slot.empty();
     if (!track) return undefined;
-    const withdrawal = this.withdraw(track);
     track.close();
     try {
-      await withdrawal;
+      await this.withdraw(track);
     } catch (error) {
       throw GenericErrorWrapper(error);
     }

@@ -199,13 +199,10 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
     this.screen.closeTrack(track);
   }
 
-  /** The page is out of the channel even when the shared screen has trouble leaving it. */
+  /** On a dead line each of the two waits for its answer, and neither for the other. */
   override async leave(): Promise<void> {
-    try {
-      await this.stopScreenShare();
-    } finally {
-      await super.leave();
-    }
+    const steps = await Promise.allSettled([this.stopScreenShare(), super.leave()]);
+    for (const step of steps) if (step.status === 'rejected') throw step.reason;
   }
 
   /** The screen's capture ends with its client: nobody could stop it from being sent. */

@@ -46,6 +46,7 @@ export function networkQuality(
     uplinkNetworkQuality,
     channel,
     rtt: client.getRTCStats().RTT,
+    isMediaBlocked: client.isMediaBlocked,
     localPacketLoss: { audioStats: { audioLossRate: audio }, videoStats: { videoLossRate: video } },
     remotePacketLoss: { audioStats: client.getRemoteAudioStats(), videoStats: client.getRemoteVideoStats() },
   };

@@ -96,6 +96,22 @@ test('a camera that nobody could be shown is off', async () => {
   expect(rtc.tracks[0]!.isClosed).toBe(true);
 });
 
+test.each([
+  ['camera', 'openCamera', 'closeCamera'],
+  ['microphone', 'openMicrophone', 'closeMicrophone'],
+] as const)('a %s is off at once, while the channel is busy with another device', async (_, open, close) => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  await wrapper[open]();
+  let answer = (): void => {};
+  rtc.clients[0]!.answer = () => new Promise<void>((resolve) => (answer = resolve));
+  const closing = wrapper[close]();
+  expect(rtc.tracks[0]!.isClosed).toBe(true);
+  answer();
+  await closing;
+  expect(wrapper.publishedTrackIds).toEqual([]);
+});
+
 test('a camera that is switched on while the old one is still being taken off stays on', async () => {
   const { rtc, wrapper } = start();
   await wrapper.join(JOIN);

@@ -92,7 +92,7 @@ export class EventQueue {
     return `${httpBase(host)}:${reportPort}${path}`;
   }
 
-  /** Takes one batch off the list and posts it. */
+  /** Takes one batch off the list, which may be a plug-in's own, and posts it. */
   sendItems(list: ReportItem[], isKey: boolean): void {
     const items = list.splice(0, BATCH_EVENTS);
     if (!items.length) return;
@@ -102,10 +102,11 @@ export class EventQueue {
     // The operation that is being reported goes first.
     sleep(POST_DELAY)
       .then(() => this.post(batch))
-      .catch(() => this.takeBack(list, items, isKey));
+      .catch(() => this.takeBack(items, isKey));
   }
 
-  private takeBack(list: ReportItem[], items: ReportItem[], isKey: boolean): void {
+  private takeBack(items: ReportItem[], isKey: boolean): void {
+    const list = isKey ? this.keyEvents : this.normalEvents;
     list.push(...items);
     const surplus = list.length - (isKey ? MAX_KEY_EVENTS : SdkParameters.NORMAL_EVENT_QUEUE_CAPACITY);
     if (surplus <= 0) return;

@@ -81,6 +81,17 @@ test('no two events have one time, and what no host took comes again in order', 
   expect(new Set(items.map(({ data }) => data.lts)).size).toBe(25);
 });
 
+test("what no host took of a plug-in's own list comes again too", async () => {
+  let isDown = true;
+  const sent = scriptHttp(() => (isDown ? Promise.reject(new Error('down')) : {}));
+  reporter.sendItems([{ type: 'WORKER_EVENT', data: { lts: 1, said: 'hello' } }], true);
+  await vi.advanceTimersByTimeAsync(500);
+  isDown = false;
+  sent.length = 0;
+  await vi.advanceTimersByTimeAsync(SdkParameters.EVENT_REPORT_SEND_INTERVAL + 500);
+  expect(sent.flatMap(itemsOf)).toMatchObject([{ data: { said: 'hello' } }]);
+});
+
 test('the backup host is tried once, and a proxy carries the reports when there is one', async () => {
   const sent = scriptHttp((_request, index) => (index ? {} : Promise.reject(new Error('down'))));
   SdkParameters.EVENT_REPORT_BACKUP_DOMAIN = 'backup.localhost';

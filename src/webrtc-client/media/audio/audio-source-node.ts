@@ -17,9 +17,14 @@ import { checkAudioNodeSupport } from './single-disconnect';
 const MEASURE_INTERVAL = 400;
 /** Levels kept when the parameters give no number. */
 const HISTORY_LENGTH = 15;
+/** Samples that a browser keeps at most: two thirds of a second. */
+const WINDOW = 32_768;
 /** Byte samples: silence, and the factor that brings them to -1 to 1. */
 const BYTE_SILENCE = 128;
 const BYTE_SCALE = 1 / 128;
+
+/** Every graph measures at once and keeps nothing of it. */
+const samples = new Float32Array(WINDOW);
 
 const historyLength = () =>
   SdkParameters.AUDIO_SOURCE_AVG_VOLUME_DURATION / SdkParameters.AUDIO_SOURCE_VOLUME_UPDATE_INTERVAL ||
@@ -43,13 +48,15 @@ export class AudioSourceNode extends SdkEventEmitter<AudioSourceEvents> {
   isDestroyed = false;
   protected sourceNode?: AudioNode;
   protected outputNode = checkAudioNodeSupport(this.context.createGain());
-  protected analyserNode = this.context.createAnalyser();
+  protected analyserNode = this.createAnalyser();
   protected playNode: AudioNode = this.context.destination;
   protected readonly silence = new SilenceCounter();
   private readonly meter = new LevelMeter(historyLength());
   private updateAudioOutputLevelInterval?: ReturnType<typeof setInterval>;
   private frameTap?: FrameTap;
   private destNode?: MediaStreamAudioDestinationNode;
+  /** Seconds on the context's clock. */
+  private measuredAt = 0;
 
   /** Where other graphs take this one's sound, its volume applied. */
   get output(): AudioNode {
@@ -172,16 +179,25 @@ export class AudioSourceNode extends SdkEventEmitter<AudioSourceEvents> {
     this.meter.measure(this.readSamples());
   }
 
+  protected createAnalyser(): AnalyserNode {
+    const analyser = this.context.createAnalyser();
+    analyser.fftSize = WINDOW;
+    return analyser;
+  }
+
+  /** All that has sounded since the last look: between two short looks a short word would get lost. */
   private readSamples(): Float32Array {
-    const samples = new Float32Array(this.analyserNode.frequencyBinCount);
+    const { currentTime, sampleRate } = this.context;
+    const fresh = Math.round((currentTime - this.measuredAt) * sampleRate);
+    this.measuredAt = currentTime;
     if ('getFloatTimeDomainData' in this.analyserNode) this.analyserNode.getFloatTimeDomainData(samples);
-    else this.readBytes(samples);
-    return samples;
+    else this.readBytes();
+    return samples.subarray(Math.max(WINDOW - fresh, 0));
   }
 
   /** Old Safari has no other form, and tells its loss of a source by digital silence only. */
-  private readBytes(samples: Float32Array): void {
-    const bytes = new Uint8Array(samples.length);
+  private readBytes(): void {
+    const bytes = new Uint8Array(WINDOW);
     (this.analyserNode as AnalyserNode).getByteTimeDomainData(bytes);
     const isSilent = bytes.every((byte) => byte === BYTE_SILENCE);
     this.silence.noAudioInputCount = isSilent ? this.silence.noAudioInputCount + 1 : 0;

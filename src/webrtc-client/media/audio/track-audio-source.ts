@@ -83,7 +83,7 @@ export class TrackAudioSource extends AudioSourceNode {
   private replaceNodes(): void {
     const gain = this.getAudioVolume();
     this.feedFrom(this.track);
-    this.analyserNode = this.context.createAnalyser();
+    this.analyserNode = this.createAnalyser();
     this.outputNode = checkAudioNodeSupport(this.context.createGain());
     this.setVolume(gain);
   }

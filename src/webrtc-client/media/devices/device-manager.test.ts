@@ -91,6 +91,19 @@ test('detection stays off on a page without device access', async () => {
   expect(vi.getTimerCount()).toBe(0);
 });
 
+test('a camera that another program holds does not hide the names of the microphones', async () => {
+  const namelessCamera = device('videoinput', '', '');
+  plugged(device('audioinput', '', ''), namelessCamera);
+  const manager = new DeviceManager();
+  await vi.advanceTimersByTimeAsync(0);
+  mediaDevices.getUserMedia.mockImplementation(async ({ video }) => {
+    if (video) throw new DOMException('in use', 'NotReadableError');
+    plugged(microphone, namelessCamera);
+    return { getTracks: () => [] };
+  });
+  expect(await manager.enumerateDevices(true, true)).toEqual([microphone, namelessCamera]);
+});
+
 test('asked for a list, the manager opens what has no name yet, and closes it', async () => {
   const nameless = device('audioinput', '', '');
   plugged(nameless, camera);

@@ -15,13 +15,36 @@ async function list(): Promise<MediaDeviceInfo[]> {
 const hasUnnamed = (devices: MediaDeviceInfo[], kind: MediaDeviceKind) =>
   devices.some((device) => device.kind === kind && !device.label);
 
-/** Asks for the devices, and lists them while they are open: some browsers hide the names again after that. */
-async function listWithPermission(request: MediaStreamConstraints): Promise<MediaDeviceInfo[]> {
-  const stream = await mediaDevices().getUserMedia(request);
+interface Kinds {
+  audio: boolean;
+  video: boolean;
+}
+
+/**
+ * Opens a device of each kind, one question to the user for both. One that another program holds can't
+ * be opened, and must not hide the names of the other kind.
+ */
+async function open(kinds: Kinds, opened: MediaStream[]): Promise<void> {
   try {
+    opened.push(await mediaDevices().getUserMedia({ ...kinds }));
+  } catch (failure) {
+    const error = toCaptureError(failure);
+    if (error.code === ErrorCode.PERMISSION_DENIED) error.throw();
+    logger.warning('can not get the names of all devices', error.toString());
+    if (!kinds.audio || !kinds.video) return;
+    await open({ audio: true, video: false }, opened);
+    await open({ audio: false, video: true }, opened);
+  }
+}
+
+/** Lists the devices while they are open: some browsers hide the names again after that. */
+async function listOpened(kinds: Kinds): Promise<MediaDeviceInfo[]> {
+  const opened: MediaStream[] = [];
+  try {
+    await open(kinds, opened);
     return await list();
   } finally {
-    for (const track of stream.getTracks()) track.stop();
+    for (const track of opened.flatMap((stream) => stream.getTracks())) track.stop();
   }
 }
 
@@ -39,14 +62,6 @@ export async function enumerateDevices(
     audio: audio && hasUnnamed(devices, 'audioinput'),
     video: video && hasUnnamed(devices, 'videoinput'),
   };
-  if (skipPermissionCheck || !(missing.audio || missing.video)) return devices;
-  try {
-    return await listWithPermission(missing);
-  } catch (failure) {
-    const error = toCaptureError(failure);
-    if (error.code === ErrorCode.PERMISSION_DENIED) error.throw();
-    // A device that another program holds can't be opened, but it is there.
-    logger.warning('can not get the names of all devices', error.toString());
-    return devices;
-  }
+  const isComplete = !missing.audio && !missing.video;
+  return skipPermissionCheck || isComplete ? devices : listOpened(missing);
 }

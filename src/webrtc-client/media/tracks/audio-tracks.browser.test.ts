@@ -45,6 +45,18 @@ test('levels of a sent and of the received track, with the volume in both', asyn
   close();
 });
 
+test('no sound is so short that the level misses it', async () => {
+  const tone = openTone();
+  tone.setVolume(0);
+  const { context, output } = tone._source;
+  for (const _word of ['yes', 'no', 'yes']) {
+    await expect.poll(() => tone.getVolumeLevel(), PATIENT).toBeLessThan(AUDIBLE);
+    const start = context.currentTime + 0.1;
+    (output as GainNode).gain.setValueAtTime(1, start).setValueAtTime(0, start + 0.03);
+    await expect.poll(() => tone.getVolumeLevel(), { interval: 20 }).toBeGreaterThan(AUDIBLE);
+  }
+});
+
 test.each([1001, -1, 10.5])('volume %d is refused and changes nothing', (volume) => {
   const tone = openTone();
   expect(() => tone.setVolume(volume)).toThrow('invalid volume: the value range is [0, 1000]. integer only');
@@ -62,7 +74,7 @@ test('once the volume was set, another microphone feeds the track that is sent a
   expect(microphone.getTrackLabel()).toBe(other.label);
   expect(microphone.getMediaStreamTrack(true)).toBe(sent);
   expect(captures.live()).toHaveLength(1);
-  // The fake microphone beeps once a second, and a level is measured now and then.
+  // The fake microphone beeps twice a second.
   await expect.poll(() => microphone.getVolumeLevel(), PATIENT).toBeGreaterThan(SILENT);
 });
 

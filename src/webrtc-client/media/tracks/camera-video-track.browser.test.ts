@@ -108,6 +108,46 @@ test('a device switch replaces what is played and sent; a failed one brings the 
   await expectMovement(camera);
 });
 
+test('changes that come together are done one after the other', async () => {
+  const captures = watchCaptures();
+  const [first, second] = (await getDeviceManager().getCamerasDevices()) as [
+    MediaDeviceInfo,
+    MediaDeviceInfo,
+  ];
+  const camera = await openCamera({ cameraId: first.deviceId, encoderConfig: '480p_1' });
+  camera.getMediaStreamTrack(true).contentHint = 'detail';
+  const look = () => {
+    const [capture, ...others] = captures.live();
+    const { width, height } = capture!.getSettings();
+    return { label: capture!.label, size: [width, height], hint: capture!.contentHint, others };
+  };
+  await Promise.all([
+    camera.setDevice(second.deviceId),
+    camera.setEncoderConfiguration({ width: 320, height: 240 }),
+    camera.setEnabled(false),
+    camera.setEnabled(true),
+  ]);
+  expect(look()).toEqual({ label: second.label, size: [320, 240], hint: 'detail', others: [] });
+  await Promise.all([
+    camera.setEncoderConfiguration('480p_1'),
+    camera.setDevice(second.deviceId),
+    camera.setDevice(first.deviceId),
+  ]);
+  expect(look()).toEqual({ label: first.label, size: [640, 480], hint: 'detail', others: [] });
+});
+
+test('a camera is off at once, also while the channel still takes up its last change', async () => {
+  const captures = watchCaptures();
+  const camera = await openCamera();
+  await camera.setEnabled(false);
+  camera.once(TrackInternalEvent.NEED_ADD_TRACK, () => {});
+  void camera.setEnabled(true);
+  await expect.poll(captures.live, PATIENT).toHaveLength(1);
+  await camera.setDevice(await firstCamera());
+  await camera.setEnabled(false);
+  expect(captures.live()).toEqual([]);
+});
+
 test('size and bitrates change while the camera runs, below a limit given earlier', async () => {
   const cameraId = (await getDeviceManager().getCamerasDevices()).at(-1)?.deviceId;
   const camera = await openCamera({

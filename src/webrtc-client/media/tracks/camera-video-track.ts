@@ -40,7 +40,7 @@ export class CameraVideoTrack extends LocalVideoTrack {
     await reported('CAM_VIDEO_TRACK_SET_DEVICE', [trackId, deviceId], async () => {
       logger.info(`[track-${trackId}] set device to ${deviceId}`);
       try {
-        await this.changeDevice(deviceId);
+        await this._inTurn(() => this.changeDevice(deviceId));
       } catch (error) {
         logger.error(`[track-${trackId}] setDevice error`, errorText(error));
         throw error;
@@ -50,32 +50,15 @@ export class CameraVideoTrack extends LocalVideoTrack {
   }
 
   /** The camera is off, its light too, as long as the track is disabled. */
-  override async setEnabled(enabled: boolean): Promise<void> {
-    await this._switchEnabled(enabled, async () => {
-      try {
-        await (enabled ? this.enable() : this._releaseDevice());
-      } catch (error) {
-        const what = enabled ? 'setEnabled true error' : 'setEnabled to false error';
-        logger.error(`[${this.getTrackId()}] ${what}`, errorText(error));
-        throw error;
-      }
-      logger.info(`[${this.getTrackId()}] setEnabled to ${enabled} success`);
-    });
+  override setEnabled(enabled: boolean): Promise<void> {
+    return this._switchDevice(enabled, () => this.reopen());
   }
 
   /** Changes size, frame rate and bitrates while the camera runs. */
   async setEncoderConfiguration(encoderConfig: VideoEncoderConfiguration | string): Promise<void> {
     const trackId = this.getTrackId();
     await reported('CAM_VIDEO_TRACK_SET_ENCODER_CONFIG', [trackId, encoderConfig], async () => {
-      this._checkOpen();
-      if (!this._enabled)
-        throw new OrvanaRTCError(
-          ErrorCode.TRACK_IS_DISABLED,
-          'can not set encoder configuration when track is disabled',
-        );
-      const resolved = resolveVideoEncoderConfig(encoderConfig);
-      imposeBitrates(resolved, this._forceBitrateLimit);
-      await this.applyEncoderConfig(resolved);
+      await this._inTurn(() => this.changeEncoding(encoderConfig));
       await this.renegotiate();
     });
   }
@@ -84,21 +67,15 @@ export class CameraVideoTrack extends LocalVideoTrack {
     return { mirror: true, fit: 'cover' };
   }
 
-  private async enable(): Promise<void> {
+  private async reopen(): Promise<void> {
     const constraints = { ...this._constraints };
     const deviceId = getDeviceManager().searchDeviceIdByName(this._deviceName);
     if (!constraints.deviceId && deviceId) constraints.deviceId = { exact: deviceId };
-    await reopenCapture(
-      this,
-      () => this.capture(constraints),
-      () => this._askToSend(true),
-    );
+    await reopenCapture(this, () => this.capture(constraints));
     this.updateMediaStreamTrackResolution();
-    this._enabled = true;
   }
 
   private async changeDevice(deviceId: string): Promise<void> {
-    this._checkOpen();
     const { label } = await getDeviceManager().getDeviceById(deviceId);
     const { facingMode: _facing, ...rest } = this._constraints;
     const constraints = { ...rest, deviceId: { exact: deviceId } };
@@ -113,6 +90,17 @@ export class CameraVideoTrack extends LocalVideoTrack {
     this._deviceName = label;
     this._config.cameraId = deviceId;
     this._constraints = constraints;
+  }
+
+  private async changeEncoding(encoderConfig: VideoEncoderConfiguration | string): Promise<void> {
+    if (!this._enabled)
+      throw new OrvanaRTCError(
+        ErrorCode.TRACK_IS_DISABLED,
+        'can not set encoder configuration when track is disabled',
+      );
+    const resolved = resolveVideoEncoderConfig(encoderConfig);
+    imposeBitrates(resolved, this._forceBitrateLimit);
+    await this.applyEncoderConfig(resolved);
   }
 
   private async applyEncoderConfig(encoderConfig: VideoEncoderConfiguration): Promise<void> {

@@ -17,7 +17,7 @@ export async function captureTrack(
 
 /** Whoever closed or disabled the track while the device was opening wants the device off. */
 async function putInPlace(track: LocalTrack, capture: MediaStreamTrack): Promise<void> {
-  if (track._isClosed || !track._enabled) return capture.stop();
+  if (track._isClosed || !track._isWanted) return capture.stop();
   await track._updateOriginMediaStreamTrack(capture, true);
 }
 
@@ -46,18 +46,13 @@ export async function switchCapture(
 }
 
 /** Opens the device of a track that is being enabled; a failure leaves no device running. */
-export async function reopenCapture(
-  track: LocalTrack,
-  open: () => Promise<MediaStreamTrack>,
-  send: () => Promise<void>,
-): Promise<void> {
+export async function reopenCapture(track: LocalTrack, open: () => Promise<MediaStreamTrack>): Promise<void> {
   const capture = await open();
   try {
-    if (track._isClosed) throw new OrvanaRTCError(ErrorCode.INVALID_OPERATION, 'track is closed');
-    await track._updateOriginMediaStreamTrack(capture, true);
-    await send();
+    await putInPlace(track, capture);
   } catch (error) {
     capture.stop();
     throw error;
   }
+  if (track._isClosed) throw new OrvanaRTCError(ErrorCode.INVALID_OPERATION, 'track is closed');
 }

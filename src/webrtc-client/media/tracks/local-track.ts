@@ -31,14 +31,23 @@ export interface LocalTrackEvents {
   '@need_reset_remote_sdp': Question;
 }
 
+interface Switch {
+  /** What there is to do beside the media track's own flag. */
+  change?: () => Promise<void>;
+  /** After a refusal by the channel. */
+  undo: () => void;
+}
+
 /**
  * A track that can be published. It never calls the connection that sends it: it asks through its
  * own events, and goes on at once when nobody listens. So it behaves alike, published or not.
  */
 export abstract class LocalTrack extends Track<LocalTrackEvents> {
   _enabled = true;
+  /** What the latest switch has asked for. `_enabled` follows when its turn comes. */
+  _isWanted = true;
   _isClosed = false;
-  protected readonly _enabledMutex: PromiseMutex;
+  private readonly _enabledMutex: PromiseMutex;
   private _trackProcessors: TrackProcessor[] = [];
 
   constructor(track: MediaStreamTrack, trackId?: string) {
@@ -54,17 +63,7 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
 
   /** A disabled track is taken out of the channel. Its capture stays open and gives nothing. */
   async setEnabled(enabled: boolean): Promise<void> {
-    await this._switchEnabled(enabled, async () => {
-      this._originMediaStreamTrack.enabled = enabled;
-      try {
-        await this._askToSend(enabled);
-      } catch (error) {
-        logger.error(`[${this.getTrackId()}] setEnabled to ${enabled} error`, errorText(error));
-        throw error;
-      }
-      this._enabled = enabled;
-      logger.info(`[${this.getTrackId()}] setEnabled to ${enabled} success`);
-    });
+    await this._switchEnabled(enabled, { undo: () => (this._enabled = !enabled) });
   }
 
   /** The capture device's name. */
@@ -120,6 +119,7 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
     old.removeEventListener('ended', this._handleTrackEnded);
     if (stopOld) old.stop();
     track.addEventListener('ended', this._handleTrackEnded);
+    track.contentHint = old.contentHint;
     this._originMediaStreamTrack = track;
     return true;
   }
@@ -130,36 +130,53 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
     await safeEmitAsPromise(this, TrackInternalEvent.NEED_REPLACE_TRACK, track);
   }
 
-  /** One switch at a time; the last one wins. */
-  protected async _switchEnabled(enabled: boolean, run: () => Promise<void>): Promise<void> {
+  /** One change at a time: of the device, of its format, and of whether it is open. */
+  protected async _inTurn<T>(change: () => Promise<T>): Promise<T> {
     this._checkOpen();
-    // What another switch is about to change says nothing yet.
-    if (enabled === this._enabled && !this._enabledMutex.isLocked) {
-      // A switch that failed half way left the other value here: the track would send silence for good.
-      this._originMediaStreamTrack.enabled = enabled;
-      return;
-    }
-    logger.info(`[${this.getTrackId()}] start setEnabled`, enabled);
     const unlock = await this._enabledMutex.lock();
     try {
       this._checkOpen();
-      if (enabled !== this._enabled) await run();
+      return await change();
     } finally {
       unlock();
     }
   }
 
-  /** The client publishes or unpublishes the track again, if it was published. */
-  protected async _askToSend(enabled: boolean): Promise<void> {
-    const question = enabled ? TrackInternalEvent.NEED_ADD_TRACK : TrackInternalEvent.NEED_REMOVE_TRACK;
-    await safeEmitAsPromise(this, question, this);
+  /**
+   * The latest switch wins, and "off" holds at once, whatever is under way. The client publishes or
+   * unpublishes the track out of turn: without a connection that may take for ever.
+   */
+  protected async _switchEnabled(enabled: boolean, { change, undo }: Switch): Promise<void> {
+    this._checkOpen();
+    this._isWanted = this._originMediaStreamTrack.enabled = enabled;
+    const tag = `[${this.getTrackId()}]`;
+    try {
+      const isChanged = await this._inTurn(async () => {
+        if (enabled === this._enabled || enabled !== this._isWanted) return false;
+        logger.info(`${tag} start setEnabled`, enabled);
+        await change?.();
+        this._enabled = enabled;
+        return true;
+      });
+      if (!isChanged || enabled !== this._isWanted) return;
+      await this._askToSend(enabled, undo);
+    } catch (error) {
+      logger.error(`${tag} setEnabled to ${enabled} error`, errorText(error));
+      throw error;
+    }
+    logger.info(`${tag} setEnabled to ${enabled} success`);
   }
 
-  /** Disables a track with a device of its own: that is off before anybody is asked. */
-  protected async _releaseDevice(): Promise<void> {
-    this._originMediaStreamTrack.stop();
-    this._enabled = false;
-    await this._askToSend(false);
+  /** The same for a track with a device of its own, which is released while the track is disabled. */
+  protected _switchDevice(enabled: boolean, open: () => Promise<void>): Promise<void> {
+    const release = () => this._originMediaStreamTrack.stop();
+    return this._switchEnabled(enabled, {
+      change: async () => (enabled ? open() : release()),
+      undo: () => {
+        release();
+        this._enabled = false;
+      },
+    });
   }
 
   /** Null while nobody sends the track. */
@@ -170,6 +187,17 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
   protected _checkOpen(): void {
     if (this._isClosed)
       throw new OrvanaRTCError(ErrorCode.INVALID_OPERATION, `[${this.getTrackId()}] track is closed`);
+  }
+
+  private async _askToSend(enabled: boolean, undo: () => void): Promise<void> {
+    const question = enabled ? TrackInternalEvent.NEED_ADD_TRACK : TrackInternalEvent.NEED_REMOVE_TRACK;
+    try {
+      await safeEmitAsPromise(this, question, this);
+    } catch (error) {
+      // A later switch has its own way of ending.
+      if (this._enabled === enabled) undo();
+      throw error;
+    }
   }
 
   private readonly _handleTrackEnded = (): void => {

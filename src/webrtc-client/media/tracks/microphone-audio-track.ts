@@ -24,7 +24,7 @@ export class MicrophoneAudioTrack extends LocalAudioTrack {
     await reported('MIC_AUDIO_TRACK_SET_DEVICE', [trackId, deviceId], async () => {
       logger.info(`[${trackId}] start set device to ${deviceId}`);
       try {
-        await this.changeDevice(deviceId);
+        await this._inTurn(() => this.changeDevice(deviceId));
       } catch (error) {
         logger.error(`[track-${trackId}] setDevice error`, errorText(error));
         throw error;
@@ -43,31 +43,17 @@ export class MicrophoneAudioTrack extends LocalAudioTrack {
       logger.debug(`[${this.getTrackId()}] setEnabled false (do not close microphone)`);
       return super.setEnabled(enabled);
     }
-    await this._switchEnabled(enabled, async () => {
-      try {
-        await (enabled ? this.enable() : this._releaseDevice());
-      } catch (error) {
-        logger.error(`[${this.getTrackId()}] setEnabled ${enabled} failed`, errorText(error));
-        throw error;
-      }
-    });
+    await this._switchDevice(enabled, () => this.reopen());
   }
 
-  private async enable(): Promise<void> {
+  private async reopen(): Promise<void> {
     const constraints = { ...this._constraints };
     const deviceId = getDeviceManager().searchDeviceIdByName(this._deviceName);
     if (!constraints.deviceId && deviceId) constraints.deviceId = deviceId;
-    await reopenCapture(
-      this,
-      () => this.capture(constraints),
-      () => this._askToSend(true),
-    );
-    this._enabled = true;
-    logger.info(`[${this.getTrackId()}] setEnabled success`);
+    await reopenCapture(this, () => this.capture(constraints));
   }
 
   private async changeDevice(deviceId: string): Promise<void> {
-    this._checkOpen();
     const { label } = await getDeviceManager().getDeviceById(deviceId);
     const constraints = { ...this._constraints, deviceId: { exact: deviceId } };
     if (this._enabled)

@@ -29,7 +29,8 @@ export class MixingAudioTrack extends LocalAudioTrack {
   addAudioTrack(track: LocalAudioTrack): void {
     if (this.hasAudioTrack(track)) return logger.warning('track is already added');
     logger.debug(`add ${track.getTrackId()} to mixing track`);
-    track._source.output.connect(this.destNode);
+    // A closed track is silent, and its graph may belong to an audio context that ended with it.
+    if (!track._isClosed) track._source.output.connect(this.destNode);
     this.trackList.push(track);
     this.updateEncoderConfig();
   }

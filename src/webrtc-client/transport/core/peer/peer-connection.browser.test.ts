@@ -18,3 +18,13 @@ test.each([
   await pc.setOfferSDP(await pc.createOfferSDP());
   await expect.poll(() => pc.localCandidateCount).toBeGreaterThan(0);
 });
+
+test('what an application has set in place of a hook is passed by', async () => {
+  const pc = new SubscribePeerConnection({ turnServer: { mode: 'off', servers: [] } });
+  SdkParameters.CUSTOM_SUB_OFFER_MODIFIER = true as never;
+  onTestFinished(() => {
+    SdkParameters.CUSTOM_SUB_OFFER_MODIFIER = undefined;
+    pc.close();
+  });
+  await expect(pc.setOfferSDP(await pc.createOfferSDP())).resolves.toBeUndefined();
+});

@@ -19,6 +19,10 @@ const CONSTRAINTS = { optional: [{ googDscp: true }] };
 /** Ms. A timer that comes this late tells that the page stood still. */
 const STALL = 500;
 
+/** An application may have set any value where its hook for descriptions should be. */
+export const throughHook = (hook: ((sdp: string) => string) | undefined, sdp: string): string =>
+  typeof hook === 'function' ? (hook(sdp) ?? sdp) : sdp;
+
 /** For the compiler the browser's tracks may be of any kind. */
 export const kindOf = ({ kind }: MediaStreamTrack): MediaKind => (kind === 'audio' ? 'audio' : 'video');
 
@@ -101,12 +105,9 @@ export class PeerConnectionWrapper {
     }
   }
 
-  /**
-   * Runs changes of the descriptions one after the other. Closing ends them: a closed connection of
-   * the browser leaves its callers without an answer.
-   */
+  /** Runs changes of the descriptions one after the other. */
   inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const result = Promise.race([this.closed, this.turn.then(work)]);
+    const result = this.untilClosed(this.turn.then(work));
     this.turn = result.catch(() => {});
     return result;
   }
@@ -121,6 +122,11 @@ export class PeerConnectionWrapper {
     this.closing.abort();
     this.pc.close();
     this._statsFilter.destroy();
+  }
+
+  /** Closing ends the step: a closed connection of the browser leaves its callers without an answer. */
+  protected untilClosed<T>(step: Promise<T>): Promise<T> {
+    return Promise.race([this.closed, step]);
   }
 
   private followStates(): void {

@@ -9,7 +9,7 @@ import {
   SdkParameters,
 } from '../../../foundation';
 import type { DegradationPreference } from './degradation';
-import { kindOf, PeerConnectionWrapper } from './peer-connection';
+import { kindOf, PeerConnectionWrapper, throughHook } from './peer-connection';
 import { changeFirstEncoding, changeParameters, isPriority, type VideoEncoding } from './sender-encoding';
 
 /** Sends at most one audio and one video track. */
@@ -18,11 +18,11 @@ export class PublishPeerConnection extends PeerConnectionWrapper {
   private readonly transceivers: Partial<Record<MediaKind, RTCRtpTransceiver>> = {};
 
   override setOfferSDP(sdp: string): Promise<void> {
-    return super.setOfferSDP(SdkParameters.CUSTOM_PUB_OFFER_MODIFIER?.(sdp) ?? sdp);
+    return super.setOfferSDP(throughHook(SdkParameters.CUSTOM_PUB_OFFER_MODIFIER, sdp));
   }
 
   override setAnswerSDP(sdp: string): Promise<void> {
-    return super.setAnswerSDP(SdkParameters.CUSTOM_PUB_ANSWER_MODIFIER?.(sdp) ?? sdp);
+    return super.setAnswerSDP(throughHook(SdkParameters.CUSTOM_PUB_ANSWER_MODIFIER, sdp));
   }
 
   getOfferSDP(): RTCSessionDescription | null {
@@ -90,8 +90,10 @@ export class PublishPeerConnection extends PeerConnectionWrapper {
     if (old) this.mediaStream.removeTrack(old);
     this.mediaStream.addTrack(track);
     try {
-      await sender.replaceTrack(track);
+      await this.untilClosed(sender.replaceTrack(track));
     } catch (error) {
+      // The next connection sends what the track then holds.
+      if (this.isClosed) return false;
       throw new OrvanaRTCError(ErrorCode.SENDER_REPLACE_FAILED, errorText(error));
     }
     this.keep(kind, track);

@@ -1,6 +1,6 @@
 import { CapabilityFlags, SdkParameters } from '../../../foundation';
 import type { PeerConnectionSpec } from './ice-configuration';
-import { kindOf, PeerConnectionWrapper } from './peer-connection';
+import { kindOf, PeerConnectionWrapper, throughHook } from './peer-connection';
 
 /** Receives one audio and one video track. */
 export class SubscribePeerConnection extends PeerConnectionWrapper {
@@ -27,11 +27,11 @@ export class SubscribePeerConnection extends PeerConnectionWrapper {
   }
 
   override setOfferSDP(sdp: string): Promise<void> {
-    return super.setOfferSDP(SdkParameters.CUSTOM_SUB_OFFER_MODIFIER?.(sdp) ?? sdp);
+    return super.setOfferSDP(throughHook(SdkParameters.CUSTOM_SUB_OFFER_MODIFIER, sdp));
   }
 
   override setAnswerSDP(sdp: string): Promise<void> {
-    return super.setAnswerSDP(SdkParameters.CUSTOM_SUB_ANSWER_MODIFIER?.(sdp) ?? sdp);
+    return super.setAnswerSDP(throughHook(SdkParameters.CUSTOM_SUB_ANSWER_MODIFIER, sdp));
   }
 
   override close(): void {
