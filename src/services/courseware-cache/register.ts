@@ -29,17 +29,19 @@ async function askToBeServed(registration: ServiceWorkerRegistration): Promise<v
   registration.active?.postMessage({ type: CLAIM_MESSAGE });
 }
 
-/** Without the worker the class runs from the network. */
-export async function registerServiceWorker(path = './serviceWorker'): Promise<void> {
-  if (!('serviceWorker' in navigator)) return;
+/** Gives whether there is a worker. Without it the class runs from the network. */
+export async function bringWorker(path = './serviceWorker'): Promise<boolean> {
+  if (!('serviceWorker' in navigator)) return false;
   try {
-    if (await isPlaceTaken(new URL(path, document.baseURI))) return;
+    if (await isPlaceTaken(new URL(path, document.baseURI))) return false;
     const registration = await navigator.serviceWorker.register(path);
     watchUpdates(registration);
     void askToBeServed(registration);
+    return true;
   } catch (error) {
     // A host page is free not to serve the worker.
     if (location.origin === hosts.origin) console.error('Error during service worker registration:', error);
     else console.info(`Courseware is not kept offline: this site has no worker at ${path}`);
+    return false;
   }
 }
