@@ -25,6 +25,8 @@ export interface Limits {
   /** What an archive holds, and also what is made of it. */
   unpackedBytes: number;
   pages: number;
+  /** What a slide may give a page to do, in boxes (`pptx/effort.ts`). */
+  slideEffort: number;
 }
 
 export const LIMITS: Limits = {
@@ -35,6 +37,8 @@ export const LIMITS: Limits = {
   entries: 10_000,
   unpackedBytes: 2 ** 30,
   pages: 1000,
+  // Full slides of lectures stay under 1000, and a map of 3000 counties under 15,000. This takes some seconds.
+  slideEffort: 20_000,
 };
 
 /** What the converter's process is told. */
@@ -73,6 +77,8 @@ export const REASONS = {
   noSlides: 'The presentation has no slides to show.',
   tooLarge: 'The file holds too much to be converted. Split it into smaller ones.',
   tooManyPages: (most: number) => `The file has more than ${most} pages. Split it into smaller ones.`,
+  tooFull: (slide: number) =>
+    `Slide ${slide} holds too much to be shown in a class. Spread it over several slides, or put a picture of it in its place.`,
   tooSlow: 'The conversion took too long. Split the file into smaller ones.',
   noOffice: (ext: string) =>
     `This server has no office program to read .${ext} files. Save the file as ${ext === 'ppt' ? '.pptx' : 'PDF'} and upload that.`,

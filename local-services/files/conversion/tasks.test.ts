@@ -4,7 +4,7 @@ import { describe, expect, test, vi, type TestContext } from 'vitest';
 import { createHost } from '../../host';
 import { readSettings } from '../../settings';
 import { startServices, temporaryFolder } from '../../testing/services';
-import { makeDeck, picture, sampleDeck, zipOf } from '../testing/deck';
+import { makeDeck, picture, sampleDeck, shape, zipOf } from '../testing/deck';
 import { makePdf } from '../testing/pdf';
 import { publishDeck } from '../testing/publish';
 import { createConversions } from '.';
@@ -64,6 +64,8 @@ const LOCKED_PDF = Buffer.from(makePdf(['secret']))
     `/ID[<01><01>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O<${'01'.repeat(32)}>/U<${'02'.repeat(32)}>>>/Root`,
   );
 
+const BOX: [number, number, number, number] = [0, 0, 9, 9];
+
 const withPicture = (size: number) =>
   makeDeck([picture(2, [0, 0, 9, 9], 'a.png')], { media: { 'a.png': new Uint8Array(size) } });
 
@@ -92,6 +94,26 @@ describe.concurrent('a file fails with a reason, and leaves nothing behind', () 
       { unpackedBytes: 100_000 },
     ],
     ['too many pages', 'pdf', makePdf(['a', 'b', 'c']), REASONS.tooManyPages(2), { pages: 2 }],
+    [
+      'too many shapes',
+      'pptx',
+      makeDeck(['', { hidden: true }, shape(3, BOX).repeat(21_000)]),
+      REASONS.tooFull(3),
+    ],
+    [
+      'too many points',
+      'pptx',
+      makeDeck(['<a:pt x="1" y="1"/>'.repeat(2000)]),
+      REASONS.tooFull(1),
+      { slideEffort: 30 },
+    ],
+    [
+      'too much on its master',
+      'pptx',
+      makeDeck([''], { masterShapes: shape(3, BOX, { text: 'a' }).repeat(20) }),
+      REASONS.tooFull(1),
+      { slideEffort: 30 },
+    ],
     ['too much memory', 'pdf', makePdf(Array(50).fill('a')), REASONS.tooLarge, { memoryBytes: 100_000_000 }],
     ['too much time', 'pptx', sampleDeck(), REASONS.tooSlow, { timeMs: 1 }],
   ])('%s', async ([, ext, bytes, reason, limits], context) => {

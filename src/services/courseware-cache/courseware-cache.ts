@@ -49,6 +49,8 @@ export class CoursewareCache {
   /** Tasks that this page is downloading, or has downloaded. */
   readonly downloadList = new Set<string>();
   orvanaCaches?: Promise<Cache>;
+  /** Whether a worker answers from it. Else nothing reads what is stored. */
+  isServed: Promise<boolean> = Promise.resolve(false);
   private readonly running = new Map<string, Download>();
 
   constructor() {

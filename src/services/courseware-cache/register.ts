@@ -32,18 +32,20 @@ async function askToBeServed(registration: ServiceWorkerRegistration): Promise<v
 /** Scripts that this site doesn't serve. The browser complains in red each time that it looks for one in vain. */
 const missing = new Set<string>();
 
-/** Without the worker the class runs from the network. */
-export async function registerServiceWorker(path = './serviceWorker'): Promise<void> {
-  if (!('serviceWorker' in navigator) || missing.has(path)) return;
+/** Gives whether there is a worker. Without it the class runs from the network. */
+export async function bringWorker(path = './serviceWorker'): Promise<boolean> {
+  if (!('serviceWorker' in navigator) || missing.has(path)) return false;
   try {
-    if (await isPlaceTaken(new URL(path, document.baseURI))) return;
+    if (await isPlaceTaken(new URL(path, document.baseURI))) return false;
     const registration = await navigator.serviceWorker.register(path);
     watchUpdates(registration);
     void askToBeServed(registration);
+    return true;
   } catch (error) {
     missing.add(path);
     // A host page is free not to serve the worker.
     if (location.origin === hosts.origin) console.error('Error during service worker registration:', error);
     else console.info(`Courseware is not kept offline: this site has no worker at ${path}`);
+    return false;
   }
 }

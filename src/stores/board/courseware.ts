@@ -139,7 +139,7 @@ export abstract class BoardCourseware extends BoardTools {
   async autoFetchDynamicTask(): Promise<void> {
     const key = this.shownKey;
     const shown = this.shared.materialList.find(({ resourceUuid }) => isDirectoryOf(key, resourceUuid));
-    if (!isBoardKey(key) && shown?.taskUuid) await this.startDownload(shown.taskUuid);
+    if (!isBoardKey(key) && shown?.taskUuid) await this.downloads.fetchAhead(shown.taskUuid);
   }
 
   // Tabs

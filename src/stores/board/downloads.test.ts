@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { coursewareCache } from '../../services/courseware-cache';
 import type { MaterialItem } from '../../services/upload';
 import { EduLogger } from '../../session-core';
@@ -50,4 +50,28 @@ it('fetches before any list was built, and lets each download end without touchi
   fetching.get('c')!.finish();
   await c;
   expect(rows()).toEqual(['0', 'failed', '100']);
+});
+
+it('fetches ahead only what a worker will read, and after a failure only what is asked for', async () => {
+  const shelf = { allResources: [{ taskUuid: 'a' } as MaterialItem], courseWareList: [] };
+  const downloads = new CoursewareDownloads(shelf);
+  const turnPage = async () => {
+    fetching.clear();
+    const ahead = downloads.fetchAhead('a');
+    await new Promise((resolve) => setTimeout(resolve));
+    const [download] = fetching.values();
+    download?.fail();
+    await ahead;
+    return download ? 'fetched' : 'left';
+  };
+  onTestFinished(() => void (coursewareCache.isServed = Promise.resolve(false)));
+  expect(await turnPage()).toBe('left');
+  coursewareCache.isServed = Promise.resolve(true);
+  expect([await turnPage(), await turnPage()]).toEqual(['fetched', 'left']);
+
+  const asked = downloads.startDownload('a');
+  await vi.waitFor(() => expect(fetching.size).toBe(1));
+  downloads.abortAll();
+  await asked;
+  expect(await turnPage()).toBe('fetched');
 });

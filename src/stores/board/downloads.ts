@@ -74,6 +74,11 @@ export class CoursewareDownloads {
     await this.refreshState().catch(passOn);
   }
 
+  /** Without being asked. What has failed in this class isn't fetched whole again and again. */
+  async fetchAhead(taskUuid: string): Promise<void> {
+    if (!this.failed.has(taskUuid) && (await coursewareCache.isServed)) await this.startDownload(taskUuid);
+  }
+
   async cancelDownload(taskUuid: string): Promise<void> {
     this.controllers.get(taskUuid)?.abort();
     this.controllers.delete(taskUuid);
@@ -116,9 +121,11 @@ export class CoursewareDownloads {
     }
   }
 
+  /** At the end of a class. */
   abortAll(): void {
     for (const controller of this.controllers.values()) controller.abort();
     this.controllers.clear();
+    this.failed.clear();
   }
 
   private isListed(taskUuid: string): boolean {

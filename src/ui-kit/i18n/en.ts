@@ -338,6 +338,8 @@ export const en = {
       no_slides: 'The presentation has no slides.',
       too_many_pages: 'The file has more than {value} pages. Split it into smaller ones.',
       too_much: 'The file holds too much to be converted. Split it into smaller ones.',
+      too_full_slide:
+        'Slide {value} holds too much to be shown in a class. Spread it over several slides, or put a picture of it in its place.',
       no_office: "This server can't read {value} files. Save the file as PDF or .pptx and upload that.",
       no_font: 'Page {value} needs a font that the server lacks. Save the PDF with its fonts embedded.',
       busy: 'Too many files are waiting to be converted. Try again in a few minutes.',

@@ -338,6 +338,7 @@ export const zh: Chinese = {
       no_slides: '演示文稿中没有幻灯片。',
       too_many_pages: '文件超过 {value} 页，请拆分后再上传。',
       too_much: '文件内容过多，无法转换，请拆分后再上传。',
+      too_full_slide: '第 {value} 张幻灯片内容过多，课堂上无法显示。请拆分成多张，或换成一张图片。',
       no_office: '服务器无法读取 {value} 文件，请另存为 PDF 或 .pptx 后再上传。',
       no_font: '服务器缺少第 {value} 页所需的字体，请在保存 PDF 时嵌入字体。',
       busy: '等待转换的文件过多，请稍后重试。',

@@ -24,6 +24,8 @@ export interface MediaSurroundings {
   mediaStates?: Readonly<Record<string, MediaState | undefined>>;
   mediaSlideActionUserIds?: Readonly<Record<string, string | undefined>>;
   userId?: string;
+  /** Who may write now, in the order in which they are asked to lead. */
+  getWriters?(): readonly string[] | undefined;
   /** The host holds everything still, as in a paused replay. */
   pausing: boolean;
   /** Where control bars are drawn, above all shapes; none outside the normal mode. */

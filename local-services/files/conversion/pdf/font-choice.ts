@@ -26,13 +26,19 @@ const ALIKE = [
   ['cambria', 'caladea'],
 ];
 
+/** The format allows no longer one, but a file may have it. */
+const LONGEST_NAME = 127;
+
 const hasSerifs = (name: string) => /serif|song|sun|ming|mincho|kai|myeongjo|batang/.test(name);
 
 export const isEastAsian = ({ charset }: WantedFont) => EAST_ASIAN.has(charset);
 
 /** The face that stands in for a font which a PDF names and doesn't hold; none leaves it to the library. */
 export function chooseFace(faces: Face[], wanted: WantedFont): Face | undefined {
-  const name = plainName(wanted.name).replace(/(ps|mt|regular|bold|italic|oblique)+$/, '');
+  const name = plainName(wanted.name.slice(0, LONGEST_NAME)).replace(
+    /(ps|mt|regular|bold|italic|oblique)+$/,
+    '',
+  );
   const script = EAST_ASIAN.get(wanted.charset);
   const families = ALIKE.find((group) => group.includes(name)) ?? [name];
   const serif = wanted.serif || hasSerifs(name);

@@ -55,3 +55,24 @@ test('a TIFF may fill up its last strip, but inflates no further', async () => {
   await expect(toPng('tiff', () => deflatedTiff(4))).resolves.toBeInstanceOf(Buffer);
   await expect(async () => toPng('tiff', () => deflatedTiff(100_000))).rejects.toThrow('larger than 4 bytes');
 });
+
+test('a metafile keeps the margins around its ink', async () => {
+  const header = Buffer.alloc(108);
+  header.write(' EMF', 40);
+  const [ink, frame] = [
+    [10, 10, 20, 40],
+    [0, 0, 10_000, 5000],
+  ];
+  const device = [1000, 1000, 1000, 1000];
+  for (const [at, values] of [
+    [0, [1, 108]],
+    [8, ink],
+    [24, frame],
+    [44, [0x10000, 128, 2]],
+    [72, device],
+  ] as const)
+    values!.forEach((value, i) => header.writeInt32LE(value, at + 4 * i));
+  const end = Buffer.from(new Uint32Array([14, 20, 0, 16, 20]).buffer);
+  const png = await toPng('metafile', () => Buffer.concat([header, end]));
+  expect(png.readUInt32BE(16) / png.readUInt32BE(20)).toBeCloseTo(2, 1);
+});

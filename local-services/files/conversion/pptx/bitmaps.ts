@@ -4,7 +4,7 @@ import { isSymbolFont, withUnicodeSigns } from '../../../../src/base/symbol-font
 import type { FileKind } from '../file-kinds';
 import { parseXml } from '../xml';
 import { decodeTiff } from './tiff';
-import { withFrame } from './wmf-frame';
+import { withFrame } from './metafile-frame';
 
 /** Pixels of a drawing's longer side: it may fill the slide, however small it calls itself. */
 const LONGER_SIDE = 1600;

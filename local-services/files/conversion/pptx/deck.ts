@@ -19,6 +19,8 @@ export type Layer = (typeof LAYERS)[number];
 const ROOTS = { slide: 'p:sld', layout: 'p:sldLayout', master: 'p:sldMaster', theme: 'a:theme' };
 
 export interface DeckSlide {
+  /** Its place among all slides of the deck, from 1. */
+  number: number;
   /** Of the file; none where the deck lacks it. */
   parts: Record<Layer, string | undefined>;
   sheets: Record<Layer, Sheet>;
@@ -55,18 +57,25 @@ export class Deck {
     const listed = this.presentation.child('p:sldIdLst')?.children ?? [];
     if (listed.length > this.limits.pages) throw new Unconvertible(REASONS.tooManyPages(this.limits.pages));
     let damaged = 0;
-    const slides = listed.flatMap(({ attributes }) => {
+    const slides = listed.flatMap(({ attributes }, index) => {
       const part = this.file.target(this.main, attributes['r:id']);
       const root = this.rootOf('slide', part);
       if (root?.flag('show') === false) return [];
       if (!root) damaged++;
-      return this.slideOf(part, root);
+      return { number: index + 1, ...this.slideOf(part, root) };
     });
     if (slides.length === damaged) throw new Unconvertible(damaged ? REASONS.damaged : REASONS.noSlides);
+    const full = slides.find((slide) => this.isTooFull(slide));
+    if (full) throw new Unconvertible(REASONS.tooFull(full.number));
     return slides;
   }
 
-  private slideOf(slide: string | undefined, root: Tag | undefined): DeckSlide {
+  /** One such slide would hold up every page in the class. */
+  private isTooFull({ sheets }: DeckSlide): boolean {
+    return LAYERS.reduce((sum, layer) => sum + sheets[layer].effort, 0) > this.limits.slideEffort;
+  }
+
+  private slideOf(slide: string | undefined, root: Tag | undefined): Omit<DeckSlide, 'number'> {
     const { file } = this;
     const layout = file.related(slide, 'slideLayout');
     const master = file.related(layout, 'slideMaster') ?? file.related(this.main, 'slideMaster');

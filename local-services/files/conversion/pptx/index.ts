@@ -82,7 +82,9 @@ class Packer {
   private writeDeck(): void {
     const { deck, file, output, slides } = this;
     const [width, height] = [deck.width / EMU_PER_POINT, deck.height / EMU_PER_POINT];
-    output.put('info.json', JSON.stringify({ width, height, totalPageSize: slides.length, fonts: [] }));
+    const slideNumbers = slides.map(({ number }) => number);
+    const info = { width, height, totalPageSize: slides.length, slideNumbers, fonts: [] };
+    output.put('info.json', JSON.stringify(info));
     output.put('pptxml/ppt.xml', deck.presentation.toDocument());
     const named = slides.flatMap(({ sheets }) => LAYERS.flatMap((layer) => sheets[layer].tableStyles));
     const stored = file.xml(file.related(deck.main, 'tableStyles'));

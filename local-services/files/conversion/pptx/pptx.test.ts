@@ -94,7 +94,13 @@ describe('a lesson', () => {
       convertedPercentage: 100,
       convertedFileList: [page(1), page(2)],
     });
-    expect(await deck.json('info.json')).toEqual({ width: 720, height: 405, totalPageSize: 2, fonts: [] });
+    expect(await deck.json('info.json')).toEqual({
+      width: 720,
+      height: 405,
+      totalPageSize: 2,
+      slideNumbers: [1, 3],
+      fonts: [],
+    });
     const jumps = (await deck.xml('slideRef/slideRef1.xml')).children.map(({ attributes }) => attributes);
     expect(jumps).toEqual([{ Id: 'jump3', Target: 'slide2.xml' }]);
   });

@@ -1,5 +1,6 @@
 import type { OfficeFile } from '../office-file';
 import type { Tag } from '../xml';
+import { effortOf } from './effort';
 import { storedDiagram } from './smart-art';
 
 /** A frame of which the deck holds no picture: a chart, or SmartArt without its drawing. */
@@ -20,6 +21,7 @@ export interface Sheet {
   media: Map<string, string>;
   bareFrames: BareFrame[];
   tableStyles: string[];
+  effort: number;
 }
 
 const MEDIA_ATTRIBUTES = ['r:embed', 'r:link'];
@@ -53,7 +55,8 @@ class Preparation {
     this.noteMedia(this.root, this.part);
     this.visit(this.root, 1, 1);
     const tableStyles = this.root.findAll('a:tableStyleId').map(({ text }) => text);
-    return { xml: this.root.toDocument(), media: this.media, bareFrames: this.bareFrames, tableStyles };
+    const { root, media, bareFrames } = this;
+    return { xml: root.toDocument(), media, bareFrames, tableStyles, effort: effortOf(root) };
   }
 
   private readonly newId = () => String(++this.lastId);

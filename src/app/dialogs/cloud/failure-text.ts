@@ -9,6 +9,7 @@ const KNOWN: [reason: RegExp, key: string][] = [
   [/password/, 'password'],
   [/no slides/, 'no_slides'],
   [/more than (\d+) pages/, 'too_many_pages'],
+  [/Slide (\d+) holds too much/, 'too_full_slide'],
   [/holds too much|took too long/, 'too_much'],
   [/no office program to read (\.\w+)/, 'no_office'],
   [/Page (\d+) needs a font/, 'no_font'],

@@ -46,6 +46,7 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
   private readonly drawn = createRef<Slide>();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private tries = 0;
+  private readonly comesLate = this.props.dynamicPpt.hasOpened(this.props.url);
 
   constructor(props: DynamicComponentProps) {
     super(props);
@@ -133,6 +134,7 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
         pptState={pptState}
         stateAdapter={dynamicPpt.slideStateAdapter}
         pausing={isPaused}
+        comesLate={this.comesLate}
         callbacks={dynamicPpt.mediaCallbacks}
       />
     );

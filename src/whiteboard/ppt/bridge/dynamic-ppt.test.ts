@@ -78,6 +78,11 @@ it.each([
   'pptx://cdn.example/deck/x.slide',
 ])('takes "%s" for no slide', (text) => expect(SlideUrl.parse(text)).toBeUndefined());
 
+it('reads an address of any length at once', { timeout: 5000 }, () => {
+  for (const path of ['a'.repeat(900_000), 'a/1'.repeat(300_000), `a/${'1'.repeat(900_000)}`])
+    expect(SlideUrl.parse(`pptx://h/${path}`)).toBeUndefined();
+});
+
 it('gives a step to one view of the slide that the record points at, or else to the first', () => {
   const { bridge, show } = setUp({ userPayload: { userId: 7 } });
   const views = [show(1), show(2), show(2)];
@@ -142,6 +147,49 @@ it('takes from a slide that was left only where its film has stopped', () => {
   bridge.setGlobalState({ __pptState: now });
   adapter.setState('deck', 0, { pageIndex: 0, 'deck-1': {}, mediaStates: { 'deck-0': stopped } });
   expect(bridge.getPptState()).toEqual({ ...now, mediaStates: { 'deck-0': stopped, 'deck-1': running } });
+});
+
+it.each<[string, Partial<DynamicPptOptions>, time: number]>([
+  ['tells a film that runs where its user has said last', { now: () => 2000 }, 5],
+  ['tells a film whose user has lost his line where it must be by now', { now: () => 11_000 }, 15],
+])('%s', (_name, options, currentTime) => {
+  const { bridge } = setUp(options);
+  const time = { slide: 'deck-1', shapeId: '3', userId: 'ann', currentTime: 5, at: 1000 };
+  const __pptState: PptState = {
+    mediaStates: { 'deck-1': { 3: { playing: true, currentTime: 0 } } },
+    mediaActionUserIds: { 'deck-1': { 3: 'ann' } },
+  };
+  bridge.setGlobalState({ __pptState, '__pptMediaTime/deck-1/3': time });
+  expect(bridge.getPptState()?.mediaStates?.['deck-1']?.[3]).toEqual({ playing: true, currentTime });
+  // A film that nobody has stopped rests when its page comes again.
+  const turned = bridge.globalStateWith({ uuid: 'deck', pageIndex: 1 }).__pptState as PptState;
+  expect(turned.mediaStates?.['deck-1']?.[3]).toEqual({ playing: false, currentTime });
+});
+
+it('knows who may write, the teacher first, and which slide the class has open already', () => {
+  const page = { shown: 2 };
+  const member = (memberId: number, payload: unknown) => ({
+    memberId,
+    information: { id: '', session: '', payload },
+  });
+  const { bridge, adapter, show } = setUp({
+    getShownAddress: () => address(page.shown),
+    getMembers: () => [
+      member(1, { userId: 'amy' }),
+      member(2, { userId: { toString: 1 } }),
+      member(3, { userId: 'tom' }),
+    ],
+    getBroadcasterId: () => 3,
+  });
+  expect(adapter.getWriters()).toEqual(['tom', 'amy', '2']);
+  bridge.setDisableInteractive(true);
+  expect(adapter.getWriters()).toEqual([]);
+  const isLate = () => bridge.hasOpened(SlideUrl.parse(address(page.shown))!);
+  expect(isLate()).toBe(true);
+  page.shown = 3;
+  expect(isLate()).toBe(false);
+  show(3);
+  expect(isLate()).toBe(true);
 });
 
 it("lets a slide without input neither write nor turn pages, but for the room's own steps", () => {

@@ -1,9 +1,16 @@
 import { createElement, type ReactNode } from 'react';
 import type { Size } from '../../primitives';
-import type { GlobalState } from '../../sync/model/index';
+import type { GlobalState, MemberDisplayer } from '../../sync/model/index';
 import { RenderMode, stateOfNewDeck, type PptState, type SlideCallbacks } from '../slide/ppt-state';
 import { DynamicComponent } from './dynamic-component';
-import { globalStateOf, mediaTimesIn, removalOfEnded, withMediaTimes, type MediaTime } from './media-times';
+import {
+  globalStateOf,
+  mediaTimesIn,
+  removalOfEnded,
+  withFilmsAtRest,
+  withMediaTimes,
+  type MediaTime,
+} from './media-times';
 import { SlideLoader, type LoadedSlide, type LoadRenderer, type SlideLoaderOptions } from './slide-loader';
 import { isSameSlide, SlideUrl, type SlideId } from './slide-url';
 import { MySlideStateAdapter, type PptHandler } from './state-adapter';
@@ -16,6 +23,12 @@ export interface DynamicPptOptions extends SlideLoaderOptions {
   pptHandler?: PptHandler;
   /** The background's address on the board's current page. Without it every slide counts as shown. */
   getShownAddress?(): string | undefined;
+  /** Those who may write now. */
+  getMembers?(): readonly Pick<MemberDisplayer, 'memberId' | 'information'>[];
+  /** The member whose view all see: the teacher. */
+  getBroadcasterId?(): number | undefined;
+  /** Ms on the clock that all members share. */
+  now?(): number;
   observerId: number;
   userPayload?: unknown;
   renderMode?: RenderMode;
@@ -36,9 +49,10 @@ export interface DynamicPptDelegate {
   showAnew(): void;
 }
 
+/** A member's payload is whatever he has joined with. */
 function userIdOf(userPayload: unknown, observerId: number): string {
-  const { userId } = (userPayload ?? {}) as { userId?: string | number | boolean };
-  return String(userId ?? observerId);
+  const { userId } = (userPayload ?? {}) as { userId?: unknown };
+  return ['string', 'number', 'boolean'].includes(typeof userId) ? String(userId) : String(observerId);
 }
 
 /** Keeps the slides on one displayer's screens in step with the room's global state. */
@@ -55,14 +69,17 @@ export class DynamicPptImplement {
     getPage: () => this.options.getShownAddress?.(),
     tryStep: (delta) => this.tryStep(delta),
   });
-  private pptState: PptState | undefined;
+  private given: PptState | undefined;
   private mediaTimes: MediaTime[] = [];
+  /** The page whose slide the class has open already: a view that comes now comes late. */
+  private openAddress: string | undefined;
 
   constructor(
     private readonly options: DynamicPptOptions,
     loadRenderer: LoadRenderer,
   ) {
     this.userId = userIdOf(options.userPayload, options.observerId);
+    this.openAddress = options.getShownAddress?.();
     this.mediaCallbacks = { onMediaPlay: options.onPPTMediaPlay, onMediaPause: options.onPPTMediaPause };
     this.loader = new SlideLoader(loadRenderer, options, {
       onSlideReady: (uuid, index) => this.nodesOf({ uuid, index }).forEach((node) => node.onSlideReady()),
@@ -70,32 +87,39 @@ export class DynamicPptImplement {
     });
     this.slideStateAdapter = new MySlideStateAdapter({
       pptHandler: options.pptHandler,
-      getPptState: () => this.pptState,
+      getPptState: () => this.getPptState(),
       updateSlideState: (state) => this.updateSlideState(state),
       updateMediaTime: (time) =>
-        options.globalStateUpdater?.(globalStateOf({ ...time, userId: this.userId })),
+        options.globalStateUpdater?.(globalStateOf({ ...time, userId: this.userId, at: this.now })),
       isShown: (slide) => this.isShown(slide),
+      getWriters: () => this.getWriters(),
     });
   }
 
   setGlobalState(globalState: GlobalState): void {
-    const given = globalState[DynamicPptImplement.StateKey] as PptState | null | undefined;
+    this.given = (globalState[DynamicPptImplement.StateKey] as PptState | null | undefined) ?? undefined;
     this.mediaTimes = mediaTimesIn(globalState);
-    const state = (this.pptState = given ? withMediaTimes(given, this.mediaTimes) : undefined);
+    const state = this.getPptState();
     if (state) for (const node of this.nodesAt(state)) node.onSliderStateUpdate(state);
   }
 
+  /** For the room's own writes: its page turns. */
   globalStateWith(partial: PptState): GlobalState {
-    return { [DynamicPptImplement.StateKey]: { ...this.pptState, ...partial } };
+    const { uuid = '', pageIndex: index = NaN } = partial;
+    const state = this.getPptState();
+    const isComing = state && this.nodesOf({ uuid, index }).length === 0;
+    const before = isComing ? withFilmsAtRest(state, { uuid, index }) : state;
+    return { [DynamicPptImplement.StateKey]: { ...before, ...partial } };
   }
 
   /** A deck is opened again, and begins anew for everybody. */
   restartDeck(uuid: string): void {
-    if (this.pptState) this.updateSlideState(stateOfNewDeck(this.pptState, uuid));
+    const state = this.getPptState();
+    if (state) this.updateSlideState(stateOfNewDeck(state, uuid));
   }
 
   moveStep(delta: number): void {
-    if (this.pptState || this.nodes.size) this.steps.add(delta);
+    if (this.given || this.nodes.size) this.steps.add(delta);
     else console.warn('dynamicPpt is not definde and there is no node');
   }
 
@@ -116,10 +140,12 @@ export class DynamicPptImplement {
 
   addDynamicPptDelegate(url: SlideUrl, delegate: DynamicPptDelegate): void {
     if (!this.nodes.has(delegate)) this.nodes.set(delegate, url);
+    this.openAddress = this.options.getShownAddress?.();
   }
 
   removeDynamicPptDelegate(delegate: DynamicPptDelegate): void {
     this.nodes.delete(delegate);
+    if (this.openAddress !== this.options.getShownAddress?.()) this.openAddress = undefined;
     this.resumeSteps();
   }
 
@@ -145,7 +171,12 @@ export class DynamicPptImplement {
 
   /** Which slide the shared record points at. */
   getPptState(): PptState | undefined {
-    return this.pptState;
+    return this.given && withMediaTimes(this.given, this.mediaTimes, this.now);
+  }
+
+  /** The class was on this slide before its view was made: when this user came in, or when the board was away. */
+  hasOpened(url: SlideUrl): boolean {
+    return this.openAddress === url.slideUrl;
   }
 
   /** Nothing when the text is no slide address. */
@@ -176,12 +207,14 @@ export class DynamicPptImplement {
   }
 
   private updateSlideState(state: PptState): void {
-    const removal = removalOfEnded(this.mediaTimes, this.pptState, { ...this.pptState, ...state });
-    this.options.globalStateUpdater?.({ ...removal, ...this.globalStateWith(state) });
+    const before = this.getPptState();
+    const after = { ...before, ...state };
+    const removal = removalOfEnded(this.mediaTimes, before, after);
+    this.options.globalStateUpdater?.({ ...removal, [DynamicPptImplement.StateKey]: after });
   }
 
   private tryStep(delta: number): boolean {
-    const { options, pptState, slideStateAdapter: adapter } = this;
+    const { options, given: pptState, slideStateAdapter: adapter } = this;
     const shown = SlideUrl.parse(options.getShownAddress?.() ?? '');
     // The steps before this one have led to a page without a slide.
     if (options.getShownAddress && !shown) {
@@ -193,6 +226,19 @@ export class DynamicPptImplement {
     if (!node || node.isLoading) return false;
     adapter.command(() => node.moveSlideStep(delta));
     return true;
+  }
+
+  private get now(): number {
+    return this.options.now?.() ?? Date.now();
+  }
+
+  private getWriters(): string[] | undefined {
+    const { getMembers, getBroadcasterId } = this.options;
+    const teacher = getBroadcasterId?.();
+    const rank = ({ memberId }: { memberId: number }) => (memberId === teacher ? 0 : 1);
+    return getMembers?.()
+      .toSorted((a, b) => rank(a) - rank(b))
+      .map(({ memberId, information }) => userIdOf(information.payload, memberId));
   }
 
   private isShown(slide: SlideId): boolean {

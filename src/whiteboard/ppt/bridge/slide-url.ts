@@ -1,6 +1,7 @@
 import { hosts, localServices } from '../../../wire/settings';
 
-const SLIDE_PATH = /[\da-z-]+\/\d+\.(slide|xml)\/?$/i;
+/** Any member may have written the text: each letter must be looked at only once, however many there are. */
+const SLIDE_PATH = /(?<![\da-z-])[\da-z-]+\/\d+\.(slide|xml)\/?$/i;
 const SUFFIX = /\.(slide|xml)\/?$/i;
 
 /** One slide of one deck; the index counts from 0. */

@@ -11,6 +11,7 @@ interface Host {
   updateSlideState(state: PptState): void;
   updateMediaTime(time: Omit<MediaTime, 'userId'>): void;
   isShown(slide: SlideId): boolean;
+  getWriters(): readonly string[] | undefined;
 }
 
 /**
@@ -46,6 +47,11 @@ export class MySlideStateAdapter implements SlideStateAdapter {
 
   setMediaTime(uuid: string, index: number, shapeId: string, currentTime: number): void {
     if (this.mayAct) this.host.updateMediaTime({ slide: slideKeyOf(uuid, index), shapeId, currentTime });
+  }
+
+  /** Nobody is asked before this user, nor he himself, while nothing may be written from here. */
+  getWriters(): readonly string[] | undefined {
+    return this.disableInteractive ? [] : this.host.getWriters();
   }
 
   /** The step of a page that has none of its own. */

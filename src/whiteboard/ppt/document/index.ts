@@ -2,6 +2,7 @@ export * from './fetch';
 export * from './fonts';
 export * from './load-ppt';
 export * from './ppt-document';
+export * from './members';
 export * from './preloader';
 export * from './resource-loader';
 export * from './shape-params';

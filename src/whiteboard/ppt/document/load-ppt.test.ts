@@ -72,18 +72,36 @@ test('slides share a parsed master, and each reads it with its own colour map', 
   expect(shapes.map(({ extraAttr }) => extraAttr.getColor('fillColor').rgb().r)).toEqual([255, 0]);
 });
 
-test('the index of shapes holds members of groups, frames and fallbacks', async () => {
-  const either = (choice: string, fallback: string) =>
-    `<mc:AlternateContent><mc:Choice>${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent>`;
-  const fallback =
-    either(sp(8, {}), sp(5, {})) + either(table(9, [0, 0, 9, 9], [['']]), table(6, [0, 0, 9, 9], [['']]));
-  servePackage({
-    slide: {
-      shapes: group(2, xfrm([0, 0, 9, 9]), sp(3, {})) + frame(4, [0, 0, 9, 9], 'chart', '') + fallback,
-    },
-  });
+const BOX: [number, number, number, number] = [0, 0, 9, 9];
+const kindOfDrawing = (id: number, uri: string) =>
+  frame(id, BOX, 'chart', '').replace(/uri="[^"]*"/, `uri="http://schemas.microsoft.com/office/${uri}"`);
+const either = (choices: string[], fallback: string) =>
+  `<mc:AlternateContent>${choices.map((one) => `<mc:Choice>${one}</mc:Choice>`).join('')}<mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent>`;
+
+test.each<[string, shapes: string, drawn: string[]]>([
+  ['groups and frames', group(2, xfrm(BOX), sp(3, {})) + frame(4, BOX, 'chart', ''), ['2', '2/3', '4']],
+  ['the fallback of a shape that is new', either([sp(8, {})], sp(5, {})), ['5']],
+  ["a table's fallback", either([table(9, BOX, [['']])], table(6, BOX, [['']])), ['6']],
+  ['the picture of a 3D model', either([kindOfDrawing(8, 'drawing/2017/model3d')], sp(5, {})), ['5']],
+  [
+    'the same inside a group and another alternative',
+    group(
+      2,
+      xfrm(BOX),
+      either([either([kindOfDrawing(8, 'powerpoint/2016/slidezoom')], '')], either([sp(9, {})], sp(5, {}))),
+    ),
+    ['2', '2/5'],
+  ],
+  [
+    'the first of several choices that is known',
+    either([kindOfDrawing(8, 'new'), frame(4, BOX, 'chart', '')], sp(5, {})),
+    ['4'],
+  ],
+  ['a choice without a fallback', either([sp(8, {})], ''), ['8']],
+])('a slide draws %s', async (_name, shapes, drawn) => {
+  servePackage({ slide: { shapes } });
   const deck = await loadPPT(BASE, 'deck');
   const index = deck.getShapeIndexMap(shapeTreeOf((await deck.loadSlide(0)).slideXML)!);
-  expect([...index.keys()]).toEqual([2, 3, 4, 5, 6]);
-  expect(index.get(3)?.parentGroupShapeId).toBe('2');
+  const places = [...index].map(([id, params]) => (params.parentGroupShapeId === '2' ? `2/${id}` : `${id}`));
+  expect(places).toEqual(drawn);
 });

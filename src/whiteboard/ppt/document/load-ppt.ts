@@ -22,6 +22,7 @@ interface PackageInfo {
   width: number;
   height: number;
   totalPageSize: number;
+  slideNumbers?: number[];
   fonts?: PackageFont[];
   wrap?: boolean;
 }
@@ -64,6 +65,7 @@ export async function loadPPT(
     url,
     uuid,
     slidesCount,
+    slideNumbers: info.slideNumbers,
     userFonts,
     preload,
     logger,

@@ -21,6 +21,8 @@ export interface SlideData {
   readonly url: string;
   /** From 0. */
   readonly index: number;
+  /** What the author sees on it: hidden slides count, and the deck says where it begins. */
+  readonly number: number;
   readonly width: number;
   readonly height: number;
   readonly masterXML: XMLDocumentNode;
@@ -61,6 +63,8 @@ export class PptDocument {
   declare readonly width: number;
   declare readonly height: number;
   declare readonly slidesCount: number;
+  /** The place of each slide among all that the author has, from 1. Without it none is hidden. */
+  declare readonly slideNumbers?: readonly number[];
   declare readonly userFonts?: UserFonts;
   declare readonly preload: boolean;
   declare readonly logger?: LogWriter;
@@ -104,6 +108,7 @@ export class PptDocument {
       uuid,
       url,
       index,
+      number: this.numberOf(index, parts.main),
       width,
       height,
       preload,
@@ -141,6 +146,11 @@ export class PptDocument {
 
   getShapeIndexMap(spTree: XMLNode): ShapeIndex {
     return Object.freeze(indexShapes(spTree, { slideWidth: this.width, slideHeight: this.height }));
+  }
+
+  private numberOf(index: number, main: XMLDocumentNode): number {
+    const first = main.element?.attr.getNumber('firstSlideNum', 1) ?? 1;
+    return first - 1 + (this.slideNumbers?.[index] ?? index + 1);
   }
 
   private prefetchBehind(n: number): void {

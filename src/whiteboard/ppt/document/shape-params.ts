@@ -1,6 +1,7 @@
 import { GroupFill, insetsOf, NON_VISUAL, outlineOf, toDeg } from '../style';
 import type { BorderStyle, Fill, Insets } from '../style';
 import { oncePerNode, type XMLNode } from '../xml';
+import { membersOf } from './members';
 
 /** Groups inside groups. No real deck comes near; one that goes deeper would overflow the stack. */
 export const DEEPEST_GROUP = 64;
@@ -181,25 +182,6 @@ export const parsingShapeGroupXML = oncePerNode(
     };
   },
 );
-
-const DRAWN = new Set(['p:sp', 'p:cxnSp', 'p:pic', 'p:graphicFrame', 'p:grpSp']);
-
-/**
- * Of two alternatives a frame is understood; for anything else the deck holds a fallback. A table with
- * equations falls back to a table with pictures of them.
- */
-function alternativeOf(content: XMLNode): readonly XMLNode[] {
-  const frame = content.childElementOptional('mc:Choice', 'p:graphicFrame');
-  const fallback = content.childElementOptional('mc:Fallback');
-  const hasTable = fallback?.childElementOptional('p:graphicFrame', 'a:graphic', 'a:graphicData', 'a:tbl');
-  return frame && !hasTable ? [frame] : (fallback?.elements ?? []);
-}
-
-/** What a group holds, from back to front. */
-export const membersOf = (group: XMLNode): XMLNode[] =>
-  group.elements
-    .flatMap((child) => (child.name === 'mc:AlternateContent' ? alternativeOf(child) : [child]))
-    .filter((child) => DRAWN.has(child.name));
 
 export type ShapeIndex = ReadonlyMap<number, ShapeParams | GroupParams>;
 

@@ -4,7 +4,7 @@ import filmURL from '../../../../local-services/files/testing/film.mp4?url';
 import { film, shape, sound } from '../../../../local-services/files/testing/shapes';
 import { trigger } from '../../../../local-services/files/testing/timing';
 import toneURL from '../../../../local-services/files/testing/tone.mp3?url';
-import { behaviour, click, command, effect, soundOf } from '../animation/testing/effects';
+import { behaviour, click, command, effect, opening, soundOf } from '../animation/testing/effects';
 import type { PptState } from '../slide';
 import { slideData } from '../slide/testing/slide-data';
 import { Stage } from '../slide/testing/stage';
@@ -101,6 +101,49 @@ it('a follower takes over from a controller who has left, and nothing runs after
   const player = playerOf(student);
   student.leave();
   expect([vi.getTimerCount(), player.paused, player.getAttribute('src')]).toEqual([0, true, null]);
+});
+
+it.each<[string, writers: string[], leader: string | undefined, ms: number]>([
+  ['by the teacher, when its last actor has gone', ['teacher', 'helper'], 'teacher', 0],
+  ['by the next in turn, when the teacher says nothing', ['frozen', 'helper', 'teacher'], 'helper', 5000],
+  ['by nobody, when nobody may write', [], undefined, 5000],
+])('a film that its slide starts is started %s', async (_name, writers, leader, ms) => {
+  const seen = { mediaStates: { 'deck-1': { 2: { playing: false, currentTime: 3 } } } };
+  const state = { ...seen, mediaActionUserIds: { 'deck-1': { 2: 'gone' } } };
+  const stage = new Stage(
+    await slideData({ shapes: FILM, steps: [opening(command('playFrom(0.0)'))] }, { resources }),
+    state,
+  );
+  stage.writers = writers;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  const screens = ['student', 'teacher', 'helper'].map((name) => stage.join(name));
+  await vi.advanceTimersByTimeAsync(ms);
+  expect(running(...screens)).toEqual(screens.map(() => leader !== undefined));
+  expect(sharedOf(stage)).toMatchObject({ playing: leader !== undefined, by: leader ?? 'gone' });
+});
+
+it('of two who press at once, the one whose word came last has it on both screens', async () => {
+  const stage = new Stage(await slideData({ shapes: FILM }, { resources }), stateOf(false, 1));
+  stage.writers = ['teacher', 'student'];
+  const [teacher, student] = [stage.join('teacher'), stage.join('student')];
+  stage.holding = true;
+  playerOf(teacher).click();
+  playerOf(student).click();
+  await new Promise(requestAnimationFrame);
+  playerOf(student).click();
+  stage.deliver();
+  expect([running(teacher, student), sharedOf(stage)]).toMatchObject([
+    [false, false],
+    { playing: false, by: 'student' },
+  ]);
+});
+
+it('who comes late leaves a film that was paused as it is', async () => {
+  const steps = [opening(command('playFrom(0.0)'))];
+  const stage = new Stage(await slideData({ shapes: FILM, steps }, { resources }), stateOf(false, 3));
+  stage.writers = ['teacher'];
+  const teacher = stage.join('teacher', { comesLate: true });
+  expect([running(teacher), playerOf(teacher).currentTime, stage.writes]).toEqual([[false], 3, []]);
 });
 
 it('a trimmed film starts and ends at its trims, and only its controller says so', async () => {

@@ -1,5 +1,6 @@
 import type { MediaCommand } from '../animation';
 import type { MediaSurroundings, StepOrigin } from '../slide-context';
+import { turnToLead } from './lead';
 import type { LocalPlayer } from './local-player';
 import type { MediaState, MediaType } from './media-ref';
 
@@ -7,9 +8,9 @@ import type { MediaState, MediaType } from './media-ref';
 const SYNC_PERIOD = 1000;
 /** Seconds. A follower that is nearer than this plays on: a seek can be heard. */
 const MOST_DRIFT = 1.5;
-/** Ms without a new time, after which the controlling user counts as gone. */
+/** Ms without a word, after which the next in turn leads. */
 const SILENCE = 3500;
-/** Ms, at most, that each follower waits longer, so that they don't all take over at once. */
+/** Ms, at most, that each waits longer: where no order is known, all are next. */
 const SILENCE_SPREAD = 1000;
 /** Own writes that are remembered until they come back. A host may drop them all. */
 const MOST_UNANSWERED = 10;
@@ -19,7 +20,7 @@ export const sameMediaState = (a?: MediaState, b?: MediaState) =>
 
 /**
  * Keeps one player in step with everybody else's. Who acted last controls the shape and writes its
- * time; the others follow what they receive. When the times stop coming, a follower takes over.
+ * time; the others follow what they receive. When nothing comes, the next in turn leads.
  */
 export class SharedPlayback {
   /** What is wanted. The player may be held by the host or refused by the browser all the same. */
@@ -28,7 +29,7 @@ export class SharedPlayback {
   private receivedAt = 0;
   private unanswered: MediaState[] = [];
   private loop?: ReturnType<typeof setInterval>;
-  private watch?: ReturnType<typeof setTimeout>;
+  private watch?: ReturnType<typeof setInterval>;
 
   constructor(
     readonly player: LocalPlayer,
@@ -51,7 +52,8 @@ export class SharedPlayback {
     const isNews = state && !sameMediaState(state, this.state);
     if (isNews) this.receive(state);
     if (slide.pausing !== wasPausing) this.steer();
-    if (isNews || slide.pausing !== wasPausing) this.watchForSilence(this.state?.playing);
+    if (isNews || slide.pausing !== wasPausing)
+      this.watchForSilence(this.state?.playing ? this.tellTime : undefined);
     this.syncPlayTimeLoop();
   }
 
@@ -71,32 +73,39 @@ export class SharedPlayback {
   }
 
   /**
-   * Every screen gets an animation's command. The one that clicked carries it out for all; the others
-   * go ahead on their own only while there is no state to follow.
+   * Every screen gets an animation's command. The one that clicked carries it out for all, and the one that
+   * leads when the slide itself begins. The others go ahead on their own only while there is no state to follow.
    */
-  command({ kind, from }: MediaCommand, origin: StepOrigin): void {
-    // After a reload the slide's opening step comes again, while the film is in its middle.
-    const isRepeat = kind === 'play' && this.state?.playing;
-    const leads = origin === 'here' || (origin === 'arrival' && this.hasControl && !isRepeat);
-    if (!leads && this.state) return;
-    const plays = kind === 'toggle' ? !this.playing : kind === 'play';
-    if (kind === 'stop' || from !== undefined || (plays && this.player.isAtEnd))
-      this.player.seek(this.player.start + (from ?? 0));
-    this.setPlaying(plays);
-    if (leads) this.write();
-    else this.watchForSilence(true);
+  command(command: MediaCommand, origin: StepOrigin): void {
+    const carryOut = () => {
+      this.obey(command);
+      this.write();
+    };
+    // Whoever leads may have been quicker.
+    const isDone = command.kind === 'play' && this.state?.playing;
+    const isOpening = origin === 'arrival' && !isDone;
+    if (origin === 'here' || (isOpening && this.turn === 0)) carryOut();
+    else if (!this.state) {
+      this.obey(command);
+      this.watchForSilence(this.tellTime);
+    } else if (isOpening) this.watchForSilence(carryOut);
   }
 
   dispose(): void {
     if (this.player.isRunning) this.slide.onMediaPause(this.shapeId, this.mediaType, this.player.time);
     this.stopSyncPlayTime();
-    clearTimeout(this.watch);
+    clearInterval(this.watch);
     this.player.dispose();
   }
 
   /** Also true where there are no users at all, as in the viewer. */
   private get hasControl(): boolean {
     return this.slide.mediaSlideActionUserIds?.[this.shapeId] === this.slide.userId;
+  }
+
+  private get turn(): number {
+    const { userId, mediaSlideActionUserIds: actors, getWriters } = this.slide;
+    return turnToLead({ state: this.state, actorId: actors?.[this.shapeId] }, userId, getWriters?.());
   }
 
   private receive(state: MediaState): void {
@@ -108,10 +117,18 @@ export class SharedPlayback {
     this.unanswered = own < 0 ? [] : this.unanswered.slice(own + 1);
     if (own >= 0) return;
     const drift = Math.abs(state.currentTime - this.player.time);
-    if (!before?.playing || drift > MOST_DRIFT) this.player.seek(state.currentTime);
+    // A still film should show the very picture that is talked about.
+    if (!before?.playing || !state.playing || drift > MOST_DRIFT) this.player.seek(state.currentTime);
     // A follower that is a little ahead has ended; a play would start it from the beginning.
     const playing = state.playing && !this.player.isAtEnd;
     if (playing !== this.playing) this.setPlaying(playing);
+  }
+
+  private obey({ kind, from }: MediaCommand): void {
+    const plays = kind === 'toggle' ? !this.playing : kind === 'play';
+    if (kind === 'stop' || from !== undefined || (plays && this.player.isAtEnd))
+      this.player.seek(this.player.start + (from ?? 0));
+    this.setPlaying(plays);
   }
 
   private setPlaying(playing: boolean): void {
@@ -159,13 +176,21 @@ export class SharedPlayback {
     this.loop = undefined;
   }
 
-  /** Without a new controlling user, who joins later would begin at the time that was written last. */
-  private watchForSilence(timesAreDue?: boolean): void {
-    clearTimeout(this.watch);
-    if (!timesAreDue || this.slide.pausing) return;
-    // A player that stands still itself has no time to give.
-    const takeOver = () =>
-      this.player.isFlowing || !this.playing ? this.write() : this.watchForSilence(true);
-    this.watch = setTimeout(takeOver, SILENCE + Math.random() * SILENCE_SPREAD);
+  /** Does what is due when all who are asked before this user have let their turn pass. */
+  private watchForSilence(whatIsDue?: () => void): void {
+    clearInterval(this.watch);
+    if (!whatIsDue || this.slide.pausing) return;
+    let silences = 0;
+    const listen = () => {
+      if (this.turn > ++silences) return;
+      this.watchForSilence(this.tellTime);
+      whatIsDue();
+    };
+    this.watch = setInterval(listen, SILENCE + Math.random() * SILENCE_SPREAD);
   }
+
+  /** A player that waits for its file has no time to give. */
+  private readonly tellTime = (): void => {
+    if (this.player.isFlowing || !this.playing) this.write();
+  };
 }

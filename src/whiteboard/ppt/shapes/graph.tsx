@@ -1,4 +1,5 @@
 import { createElement, memo, type CSSProperties, type ReactNode } from 'react';
+import { kindOfFrame, uriOfFrame, type FrameKind } from '../document';
 import type { XMLNode } from '../xml';
 import { Image, type ContentProps } from './shape';
 import { TableGraph } from './table';
@@ -44,25 +45,20 @@ function ObjectGraph(props: ContentProps) {
   return <Rendered {...props} label="Object" picture={picture} />;
 }
 
-const uriOf = ({ shapeXML }: ContentProps) =>
-  shapeXML.childElement('a:graphic', 'a:graphicData').attr.getString('uri', '');
-
-function Unsupported(props: ContentProps) {
-  console.debug('Unsupported graph', uriOf(props));
+function Unsupported({ shapeXML }: ContentProps) {
+  console.debug('Unsupported graph', uriOfFrame(shapeXML));
   return null;
 }
 
-const GRAPHS = new Map<string, (props: ContentProps) => ReactNode>([
-  ['http://schemas.openxmlformats.org/drawingml/2006/table', TableGraph],
-  ['http://schemas.openxmlformats.org/drawingml/2006/chart', ChartGraph],
-  ['http://schemas.microsoft.com/office/drawing/2014/chartex', ChartGraph],
-  ['http://schemas.openxmlformats.org/drawingml/2006/diagram', DiagramGraph],
-  ['http://schemas.openxmlformats.org/presentationml/2006/ole', ObjectGraph],
-]);
-
-const subGraphClassWithURI = (uri: string) => GRAPHS.get(uri) ?? Unsupported;
+const GRAPHS: Record<FrameKind, (props: ContentProps) => ReactNode> = {
+  table: TableGraph,
+  chart: ChartGraph,
+  diagram: DiagramGraph,
+  object: ObjectGraph,
+};
 
 /** A `p:graphicFrame`. */
 export const Graph = memo(function Graph(props: ContentProps) {
-  return createElement(subGraphClassWithURI(uriOf(props)), props);
+  const kind = kindOfFrame(props.shapeXML);
+  return createElement(kind ? GRAPHS[kind] : Unsupported, props);
 });

@@ -189,6 +189,23 @@ describe('shapes', () => {
   });
 });
 
+test('a tile has the size that its resolution gives it, and is mirrored in every other column', async () => {
+  const tiles = (tile: string) =>
+    `<a:blipFill dpi="24"><a:blip r:embed="dot"/><a:tile ${tile}/></a:blipFill>`;
+  const { shape: drawn } = await show({
+    slide: {
+      shapes:
+        shape(2, [0, 0, 90, 90], { fill: tiles('') }) +
+        shape(3, [0, 0, 90, 90], { fill: tiles('flip="x" sx="50000" algn="br"') }),
+    },
+    resources: { slide: { dot: DOT } },
+  });
+  const patternOf = (id: number) =>
+    ['x', 'y', 'width', 'height'].map((name) => Number(drawn(id, 'pattern').getAttribute(name)));
+  await expect.poll(() => patternOf(2)).toEqual([0, 0, 4, 4]);
+  await expect.poll(() => patternOf(3)).toEqual([88, 86, 4, 4]);
+});
+
 describe('frames', () => {
   test("a chart is the service's picture, else the deck's fallback, else a labelled box", async () => {
     const chart = (id: number) => frame(id, [10, 20, 200, 100], 'chart', '');

@@ -1,5 +1,5 @@
 import type { SequenceSteps } from '../animation';
-import type { MediaState, MediaType } from '../media';
+import type { MediaState, MediaType, SharedMedia } from '../media';
 
 export const sequenceIndexesKey = 'sequenceIndexes';
 export const disabelAutoPlayKey = 'disableAutoPlay';
@@ -50,6 +50,15 @@ export function stateOfNewDeck(state: PptState, uuid: string): PptState {
   };
 }
 
+export const sharedMediaIn = (
+  state: PptState | undefined,
+  slide: SlideKey,
+  shapeId: string,
+): SharedMedia => ({
+  state: state?.mediaStates?.[slide]?.[shapeId],
+  actorId: state?.mediaActionUserIds?.[slide]?.[shapeId],
+});
+
 /** A slide's host. */
 export interface SlideStateAdapter {
   /** Publishes a whole new record. The slide shows it when it comes back as `pptState`. */
@@ -59,6 +68,11 @@ export interface SlideStateAdapter {
    * A host without it gets the whole record each time.
    */
   setMediaTime?(uuid: string, index: number, shapeId: string, currentTime: number): void;
+  /**
+   * The ids of the users who may write now, and first of whoever is to start a film that its slide starts. Nothing
+   * when the host doesn't know them: a film then waits for who acted on it last.
+   */
+  getWriters?(): readonly string[] | undefined;
   onPageToNext?(): void;
   onPageToPrev?(): void;
   /** `slideNumber` counts from 1. */

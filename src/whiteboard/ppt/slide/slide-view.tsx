@@ -53,13 +53,14 @@ function Surrounded(props: Props & { animeContext: AnimeContext }): ReactNode {
     );
   }, [slide, data, animeContext, disableAnimation, hasControllerHost, className]);
 
-  const { originOfStep, setMediaState, onMediaPlay, onMediaPause, onMediaPlayError } = slide;
+  const { originOfStep, getWriters, setMediaState, onMediaPlay, onMediaPause, onMediaPlayError } = slide;
   const media: MediaSurroundings = {
     mediaStates,
     mediaSlideActionUserIds,
     userId,
     pausing,
     controllerHost,
+    getWriters,
     originOfStep,
     onMediaChange: setMediaState,
     onMediaPlay,

@@ -1,9 +1,16 @@
 import { Component, type ReactNode } from 'react';
 import { mainSequenceEventSourceId as MAIN, type SequenceSteps } from '../animation';
 import type { SlideData } from '../document';
-import type { MediaState, MediaType } from '../media';
+import { tellsTime, turnToLead, type MediaState, type MediaType, type SharedMedia } from '../media';
+import type { StepOrigin } from '../slide-context';
 import { lastStepEdit, mediaEdit, stepsEdit, type Edit } from './edits';
-import { RenderMode, type PptState, type SlideCallbacks, type SlideStateAdapter } from './ppt-state';
+import {
+  RenderMode,
+  sharedMediaIn,
+  type PptState,
+  type SlideCallbacks,
+  type SlideStateAdapter,
+} from './ppt-state';
 import { SlideRecord } from './slide-record';
 import { SlideView } from './slide-view';
 
@@ -18,6 +25,8 @@ export interface SlideProps {
   renderMode?: RenderMode;
   /** Needed to control sounds and films. */
   userId?: string;
+  /** The others have been on this slide for a while: its opening step is theirs, not this screen's. */
+  comesLate?: boolean;
   /** The host holds everything still, as in a paused replay. */
   pausing?: boolean;
   disableAnimation?: boolean;
@@ -99,7 +108,12 @@ export class Slide extends Component<SlideProps, { failed: boolean }> {
     return this.record.steps;
   }
 
-  originOfStep = (id: string) => this.record.originOfStep(id);
+  originOfStep = (id: string): StepOrigin => {
+    const origin = this.record.originOfStep(id);
+    return origin === 'arrival' && this.props.comesLate ? 'elsewhere' : origin;
+  };
+
+  getWriters = () => this.props.stateAdapter.getWriters?.();
 
   onEventSourceClick = (id: string): void => {
     const { data } = this.props;
@@ -113,14 +127,16 @@ export class Slide extends Component<SlideProps, { failed: boolean }> {
 
   onHyperLinkClick = (relationshipId: string): void => {
     const { data, stateAdapter } = this.props;
-    const number = /slide(\d+)[^/]*\.xml$/.exec(data.slideRefIndex[relationshipId] ?? '')?.[1];
+    const target = data.slideRefIndex[relationshipId] ?? '';
+    const name = target.slice(target.lastIndexOf('/') + 1);
+    const number = name.endsWith('.xml') && /slide(\d+)/.exec(name)?.[1];
     if (number) stateAdapter.onPageJumpTo?.(data.uuid, Number(number));
   };
 
   setMediaState = (mediaState: MediaState, shapeId: string): void => {
     const { data, stateAdapter, userId } = this.props;
     const edit = mediaEdit(data, shapeId, mediaState, userId);
-    const runsOn = mediaState.playing && this.controlledState(shapeId)?.playing;
+    const runsOn = mediaState.playing && tellsTime(this.sharedMedia(shapeId), userId);
     if (!runsOn || !stateAdapter.setMediaTime) return this.tryToWrite(edit);
     this.tryToWrite(edit, () =>
       stateAdapter.setMediaTime!(data.uuid, data.index, shapeId, mediaState.currentTime),
@@ -133,7 +149,11 @@ export class Slide extends Component<SlideProps, { failed: boolean }> {
   };
 
   onMediaPause = (shapeId: string, mediaType: MediaType, currentTime?: number): void => {
-    if (this.controlledState(shapeId)?.playing && currentTime !== undefined)
+    const media = this.sharedMedia(shapeId);
+    const { userId } = this.props;
+    // Whose player told the time may have gone.
+    const leads = userId !== undefined && turnToLead(media, userId, this.getWriters()) === 0;
+    if (leads && media.state?.playing && currentTime !== undefined)
       this.setMediaState({ playing: false, currentTime }, shapeId);
     window.postMessage({ shapeId, mediaType, action: 'pause' }, '*');
     this.props.callbacks?.onMediaPause?.(shapeId, mediaType);
@@ -167,12 +187,8 @@ export class Slide extends Component<SlideProps, { failed: boolean }> {
     return !!this.props.disableAnimation || this.props.renderMode === RenderMode.Preview;
   }
 
-  /** Nothing unless this user controls the sound or the film. */
-  private controlledState(shapeId: string): MediaState | undefined {
-    const { userId } = this.props;
-    const { latest, key } = this.record;
-    const controls = userId !== undefined && latest.mediaActionUserIds?.[key]?.[shapeId] === userId;
-    return controls ? latest.mediaStates?.[key]?.[shapeId] : undefined;
+  private sharedMedia(shapeId: string): SharedMedia {
+    return sharedMediaIn(this.record.latest, this.record.key, shapeId);
   }
 
   /** Every screen tries this; the first that may write does it. */

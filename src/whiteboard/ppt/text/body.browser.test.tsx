@@ -58,15 +58,19 @@ describe('text that the browser lays out', () => {
     expect([boxOf(text('•'))[0], boxOf(text('x'))[0]]).toEqual([100, 160]);
   });
 
-  test("tabs stop where the paragraph says, and a field shows the slide's number", async () => {
+  test("tabs stop where the paragraph says, and a field shows the slide's number in its author's deck", async () => {
     const stops = `<a:pPr marL="${emu(20)}"><a:tabLst><a:tab pos="${emu(70)}"/><a:tab pos="${emu(250)}" algn="r"/></a:tabLst></a:pPr>`;
     const field = '<a:fld type="slidenum"><a:t>‹#›</a:t></a:fld>';
     const { text } = await show(
-      inBox(`${bodyPr()}<a:p>${stops}${run('a\tb\tright\t')}${field}</a:p>`),
+      {
+        ...inBox(`${bodyPr()}<a:p>${stops}${run('a\tb\tright\t')}${field}</a:p>`),
+        info: { slideNumbers: [1, 3] },
+        files: { 'pptxml/ppt.xml': '<p:presentation firstSlideNum="5"/>' },
+      },
       {},
       1,
     );
-    const places = [boxOf(text('b'))[0]!, rightOf(text('right')), boxOf(text('2'))[0]!];
+    const places = [boxOf(text('b'))[0]!, rightOf(text('right')), boxOf(text('7'))[0]!];
     for (const [i, wanted] of [170, 350, 388].entries())
       expect(Math.abs(places[i]! - wanted)).toBeLessThan(2);
   });

@@ -131,7 +131,7 @@ export const TxBody = memo(function TxBody(props: TxBodyProps) {
     );
   const text = resource
     ? warpTextOfResource(resource, slide.uuid)
-    : measureWarpText(txBodyXML, width / EmuToPt, height / EmuToPt, slide.index);
+    : measureWarpText(txBodyXML, width / EmuToPt, height / EmuToPt, slide.number);
   return (
     <div
       className="txBody"

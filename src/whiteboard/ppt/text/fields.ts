@@ -1,4 +1,4 @@
-import { partsOf, type RunStyle } from '../style';
+import type { RunStyle } from '../style';
 import type { XMLNode } from '../xml';
 import { withUnicodeSigns } from '../../../base/symbol-fonts';
 
@@ -23,10 +23,9 @@ const DATE_FORMATS: Intl.DateTimeFormatOptions[] = [
   { ...SECOND, hour12: true },
 ];
 
-function fieldText(field: XMLNode, slideIndex: number): string | undefined {
+function fieldText(field: XMLNode, slideNumber: number): string | undefined {
   const type = field.attr.getString('type', '');
-  if (type === 'slidenum')
-    return String(slideIndex + (partsOf(field).main.element?.attr.getNumber('firstSlideNum', 1) ?? 1));
+  if (type === 'slidenum') return String(slideNumber);
   const date = /^datetime(\d*|FigureOut)$/.exec(type);
   if (!date) return undefined;
   const language = field.childElementOptional('a:rPr')?.attr.getStringOptional('lang');
@@ -38,8 +37,8 @@ function fieldText(field: XMLNode, slideIndex: number): string | undefined {
   }
 }
 
-/** What an `a:r` or `a:fld` shows on the slide of this index, from 0. */
-export function textOf(run: XMLNode, { fontType, symbolFont }: RunStyle, slideIndex: number): string {
-  const computed = run.name === 'a:fld' ? fieldText(run, slideIndex) : undefined;
+/** What an `a:r` or `a:fld` shows on the slide of this number. */
+export function textOf(run: XMLNode, { fontType, symbolFont }: RunStyle, slideNumber: number): string {
+  const computed = run.name === 'a:fld' ? fieldText(run, slideNumber) : undefined;
   return withUnicodeSigns(computed ?? run.childElementOptional('a:t')?.text ?? '', fontType, symbolFont);
 }

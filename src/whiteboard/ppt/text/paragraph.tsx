@@ -112,7 +112,7 @@ const Runs = memo(function Runs({ paragraphXML, slide, animeContext }: Paragraph
       const alone = (runs[i - 1]?.node.name ?? 'a:br') === 'a:br';
       return <Break key={i} style={alone ? css : undefined} />;
     }
-    return textOf(node, style, slide.index)
+    return textOf(node, style, slide.number)
       .split('\t')
       .map((text, piece) => (
         <Fragment key={`${i}-${piece}`}>

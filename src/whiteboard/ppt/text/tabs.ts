@@ -2,6 +2,8 @@ import { EmuToPx, type ParagraphStyle } from '../style';
 
 /** Pixels. A tab moves on by at least this much. */
 const LEAST_STEP = 1;
+/** Each makes the browser lay out its paragraph anew. No real one has half as many, and the rest are even steps. */
+const MOST_PLACED = 100;
 
 /** Pixels from the body's edge. */
 function stopAfter(x: number, { tabs, marL, defTabSz }: ParagraphStyle) {
@@ -23,7 +25,8 @@ export function placeTabs(paragraph: HTMLElement, style: ParagraphStyle): void {
   const { textAlign } = paragraph.style;
   paragraph.style.textAlign = 'left';
   for (const box of boxes) box.style.width = '0';
-  for (const [i, box] of boxes.slice(0, -1).entries()) {
+  for (const box of boxes.slice(MOST_PLACED, -1)) box.style.width = `${style.defTabSz / EmuToPx}px`;
+  for (const [i, box] of boxes.slice(0, -1).slice(0, MOST_PLACED).entries()) {
     const x = box.offsetLeft + style.marL / EmuToPx;
     const { at, share } = stopAfter(x, style);
     const following = Math.max(boxes[i + 1]!.offsetLeft - box.offsetLeft, 0);

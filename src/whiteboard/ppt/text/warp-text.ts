@@ -43,12 +43,12 @@ export function warpTextOfResource({ prop, paragraphs }: WrapTextBody, uuid: str
   return { width: pxToPt(prop.width), height: pxToPt(prop.height), rows, text };
 }
 
-function measureRun(run: XMLNode, slideIndex: number): WarpRun {
+function measureRun(run: XMLNode, slideNumber: number): WarpRun {
   const paragraph = run.parent!;
   const body = bodyStyleOf(paragraph.parent!);
   const own = runStyleOf(paragraph, run.childElementOptional('a:rPr'));
   const style = runCss(own, body, partsOf(run).userFonts);
-  const [text, size] = [textOf(run, own, slideIndex), sizeOf(own, body)];
+  const [text, size] = [textOf(run, own, slideNumber), sizeOf(own, body)];
   const font = `${style.fontStyle} ${style.fontWeight} ${ptToPx(size)}px ${style.fontFamily}`;
   return {
     text,
@@ -60,14 +60,14 @@ function measureRun(run: XMLNode, slideIndex: number): WarpRun {
 }
 
 /** Without measures from the service the text is measured here, and only breaks where its author broke it. */
-export function measureWarpText(body: XMLNode, width: number, height: number, slideIndex: number): WarpText {
+export function measureWarpText(body: XMLNode, width: number, height: number, slideNumber: number): WarpText {
   const rows: WarpText['rows'] = [];
   for (const [paragraphIndex, paragraph] of body.elementsWithName('a:p').entries()) {
     const align = paragraphStyleOf(paragraph).algn;
     rows.push({ paragraphIndex, align, runs: [] });
     for (const run of paragraph.elements) {
       if (run.name === 'a:br') rows.push({ paragraphIndex, align, runs: [] });
-      else if (run.hasChildElementWithName('a:t')) rows.at(-1)!.runs.push(measureRun(run, slideIndex));
+      else if (run.hasChildElementWithName('a:t')) rows.at(-1)!.runs.push(measureRun(run, slideNumber));
     }
   }
   return { width, height, rows, text: rows[0]?.runs.map(({ text }) => text).join('') ?? '' };

@@ -11,6 +11,8 @@ export class Stage {
   readonly writes: PptState[] = [];
   /** Keeps writes on their way until `deliver` is called. */
   holding = false;
+  /** Who may write, the teacher first. */
+  writers?: string[];
   private delivered = 0;
   private readonly screens = new Set<() => void>();
 
@@ -39,6 +41,7 @@ export class Stage {
         this.writes.push(state);
         queueMicrotask(() => this.holding || this.deliver());
       }),
+      getWriters: () => this.writers,
       onPageToNext: vi.fn<() => void>(),
       onPageToPrev: vi.fn<() => void>(),
       onPageJumpTo: vi.fn<() => void>(),

@@ -338,6 +338,9 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks = 
       userPayload,
       observerId: this.hubState.state.observerId,
       getShownAddress: () => this.applianceManager.getScene()?.ppt?.src,
+      getMembers: () => this.applianceManager.getMemberDisplayers(),
+      getBroadcasterId: () => this.applianceManager.getBroadcasterId(),
+      now: this.createPluginOperator().now,
       onPPTLoadProgress: (uuid: string, progress: number) =>
         void callbacks.dispatch('onPPTLoadProgress', (listener) => listener(uuid, progress)),
       ...slides,
