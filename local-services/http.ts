@@ -177,7 +177,7 @@ export class Router {
       if (request.destroyed && !request.complete) return;
       if (error instanceof Refusal) return this.refuse(response, error.code, error.message);
       this.host.log(`${method} ${url.split('?')[0]} failed`, error);
-      this.refuse(response, 20500000, 'The service failed');
+      this.refuse(response, ReplyCode.failed, 'The service failed');
     }
   }
 

@@ -1,7 +1,9 @@
+export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
 /** Resolves as soon as the test holds, or when the time is up: what comes later is no failure. */
 export async function waitFor(test: () => boolean, timeoutMs: number, intervalMs: number): Promise<void> {
   const deadline = Date.now() + timeoutMs;
-  while (!test() && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, intervalMs));
+  while (!test() && Date.now() < deadline) await pause(intervalMs);
 }
 
 /** Rejects when the step takes too long. The step itself goes on. */

@@ -20,6 +20,8 @@ export const ReplyCode = {
   conflict: 20409000,
   classEnded: 20410100,
   tooManyRequests: 20429000,
+  /** The service's own fault. */
+  failed: 20500000,
   banned: 30403100,
   /** Too many on the podium, told to the student who raises a hand. */
   podiumFullForStudent: 30429460,
