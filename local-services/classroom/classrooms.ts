@@ -93,6 +93,14 @@ export class Classrooms implements ChannelWatcher {
     return room;
   }
 
+  /**
+   * The page is in already when an entry comes that it has long given up: a new presence would take away the
+   * stream that it uses.
+   */
+  isInside(room: Room, member: Member): boolean {
+    return member.present && this.neighbours.channels.holds(room.uuid, member.userUuid);
+  }
+
   /** The member has just entered: it counts as gone unless its messaging channel follows. */
   awaitChannel(room: Room, member: Member): void {
     this.stopAwaiting(member);

@@ -23,6 +23,13 @@ interface Case {
 
 const raise = ({ amy }: Class) => amy.edu('POST', 'processes/handsUp/progress', { toUserUuid: 'tom1' });
 const accept = ({ tom }: Class) => tom.edu('POST', 'processes/handsUp/acceptance', { toUserUuid: 'amy2' });
+/** Amy loads her page anew, and another client of hers comes in before the first one counts as gone. */
+async function reload({ tom }: Class): Promise<void> {
+  const { settings } = services.host;
+  settings.graceSeconds = 1;
+  await new Person(services, 'amy', tom.room).join();
+  settings.graceSeconds = 0;
+}
 const hands = (progress: string[], accepted: string[], cause: object) => {
   const records = (uuids: string[]) => uuids.map((userUuid) => ({ userUuid }));
   const handsUp = { progress: records(progress), accepted: records(accepted) };
@@ -38,7 +45,7 @@ const cases: Case[] = [
   {
     name: 'a page that was loaded anew is a fresh presence',
     before: accept,
-    act: ({ amy }) => amy.enter(),
+    act: reload,
     messages: [
       amyLeft(1),
       hands([], [], {}),
@@ -47,13 +54,19 @@ const cases: Case[] = [
     ],
   },
   {
+    name: 'an entry that comes when its page has long been in changes nothing',
+    before: accept,
+    act: ({ amy }) => amy.enter(),
+    messages: [],
+  },
+  {
     name: 'who was muted and loaded the page anew, even twice, is muted when he is on the podium again',
     before: async (people) => {
       const { tom, amy } = people;
       await accept(people);
       await tom.stream('PUT', amy, amy.streamUuid, { audioState: 0 });
-      await amy.enter();
-      await amy.enter();
+      await reload(people);
+      await reload(people);
     },
     act: accept,
     messages: [{ cmd: 4 }, { cmd: 40, data: { videoState: 1, audioState: 0, action: 1 } }],

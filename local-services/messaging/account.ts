@@ -44,9 +44,9 @@ export class Account {
     return [...this.sockets].find(([, socket]) => socket === connection)?.[0];
   }
 
+  /** Whether any socket took it: one that is closing doesn't. */
   send(bytes: Uint8Array): boolean {
-    for (const socket of this.sockets.values()) socket.sendBytes(bytes);
-    return this.sockets.size > 0;
+    return [...this.sockets.values()].map((socket) => socket.sendBytes(bytes)).includes(true);
   }
 
   /** Runs `deliver` once for each message or change, and gives the same answer to its repetitions. */

@@ -5,6 +5,8 @@ export interface Channels {
   /** Sends a service's message to one user, wherever it is logged in. */
   toUser(user: string, text: string): void;
   putOut(channel: string, user: string): void;
+  /** Whether the user's present client is connected and sits in the channel. */
+  holds(channel: string, user: string): boolean;
   /** Puts everybody out. */
   clear(channel: string): void;
 }

@@ -75,11 +75,13 @@ export class Connection {
     );
   }
 
-  /** For packets that go to many: they are encoded once. */
-  sendBytes(bytes: Uint8Array): void {
-    if (this.socket.readyState !== this.socket.OPEN) return;
-    if (this.socket.bufferedAmount > MAX_BUFFERED_BYTES) this.socket.terminate();
+  /** For packets that go to many: they are encoded once. False when the socket takes nothing any more. */
+  sendBytes(bytes: Uint8Array): boolean {
+    if (this.socket.readyState !== this.socket.OPEN) return false;
+    const isStuck = this.socket.bufferedAmount > MAX_BUFFERED_BYTES;
+    if (isStuck) this.socket.terminate();
     else this.socket.send(bytes);
+    return !isStuck;
   }
 
   sendTogether(packets: Uint8Array[]): void {

@@ -83,6 +83,11 @@ export class Messaging implements Channels {
     if (account) this.groups.putOut(account, channel);
   }
 
+  holds(channel: string, user: string): boolean {
+    const account = this.logins.find(user);
+    return Boolean(account?.sockets.size) && account?.seats.get(channel) === account?.instance;
+  }
+
   clear(channel: string): void {
     this.groups.putAllOut(channel);
     this.attributes.forget(channel);
@@ -168,7 +173,8 @@ export class Messaging implements Channels {
         connection.answer('GroupEnter', 'GroupReply', { seq }, enter);
         // After the reply: before it the client doesn't listen.
         const count = this.groups.countNotice(account, channel);
-        return count && connection.sendBytes(count);
+        if (count) connection.sendBytes(count);
+        return;
       }
       case 'GroupLeave':
         return this.groups.leave(account, packet.body.account);

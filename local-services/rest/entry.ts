@@ -63,8 +63,10 @@ export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) 
       if (classrooms.find(room.uuid) !== room) throw new Refusal(ReplyCode.classEnded, 'The class has ended');
       checkDoor(room, user, role);
       const member = room.admit(user, userName, role);
-      enter(room, member);
-      classrooms.awaitChannel(room, member);
+      if (!classrooms.isInside(room, member)) {
+        enter(room, member);
+        classrooms.awaitChannel(room, member);
+      }
       return entryReply(host, room, member, rtmToken);
     };
     return hallDoor.pass(room, host.costs.deferred(come));

@@ -61,6 +61,10 @@ test('a call is offered, accepted and confirmed; another one is taken back', asy
   call.content = 'math?';
   await call.send();
   await expect.poll(() => calls[0]?.content).toBe('math?');
+  // Only she can take it.
+  const { callId, channelId } = call;
+  const forged = { peerId: 'amy2', callId, channelId, type: 'CallAccept', isAcceptAck: true } as const;
+  await tom.session!.sender.sendInvitationMessage(forged);
   await calls[0]!.accept('yes');
   await expect.poll(() => heard).toEqual(['yes', 'confirmed']);
   await expect(call.cancel()).rejects.toMatchObject({ code: 4 });

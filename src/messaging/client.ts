@@ -67,7 +67,7 @@ export interface RtmClientEvents {
   MessageFromPeer: [message: RtmMessage, peerId: string, properties: MessageProperties];
   PeersOnlineStatusChanged: [states: Record<string, PeerOnlineState>];
   RemoteInvitationReceived: [invitation: RemoteInvitation];
-  /** The login goes on, but no lost connection comes back before `renewToken`. */
+  /** The login goes on, but a lost connection comes back only with `renewToken`. Told again when one waits for it. */
   TokenExpired: [];
 }
 

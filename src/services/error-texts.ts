@@ -33,8 +33,13 @@ const inClassTable = {
 type InClassKey = (typeof inClassTable)[keyof typeof inClassTable];
 const inClassKeys = new Map<string, InClassKey>(Object.entries(inClassTable));
 
-/** In place of a reply code: the class was under way when the service ceased to know it. */
+// In place of a reply code:
+/** The class was under way when the service ceased to know it. */
 export const ROOM_LOST = 'ROOM_LOST';
+/** Nobody answered, however often we asked. */
+export const NO_ANSWER = 'NO_ANSWER';
+/** The service takes the user's token no longer. */
+export const TOKEN_EXPIRED = 'TOKEN_EXPIRED';
 
 export interface Failure {
   /** The service's reply code as text. */

@@ -74,7 +74,7 @@ test('two people see who comes, what is sent and who goes, over a lost connectio
   const stream = { streamUuid, streamName: 'camera', hasAudio: true, hasVideo: true, ...sources };
   await tom.room.userService!.publishStream(stream);
   const seen = () => amy.room.getFullStreamList().find((s) => s.streamUuid === streamUuid);
-  await soon(() => expect(seen()).toMatchObject({ hasVideo: 1, userInfo: { userUuid: 'tom1' } }));
+  await soon(() => expect(seen()).toMatchObject({ hasVideo: true, userInfo: { userUuid: 'tom1' } }));
   expect(states).toEqual(['RECONNECTING', 'CONNECTED']);
 
   await amy.leave();

@@ -1,9 +1,11 @@
 import { steadyNow } from '../base/steady-now';
 
+export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
 /** Resolves as soon as the test holds, or when the time is up: what comes later is no failure. */
 export async function waitFor(test: () => boolean, timeoutMs: number, intervalMs: number): Promise<void> {
   const deadline = steadyNow() + timeoutMs;
-  while (!test() && steadyNow() < deadline) await new Promise((resolve) => setTimeout(resolve, intervalMs));
+  while (!test() && steadyNow() < deadline) await pause(intervalMs);
 }
 
 /** Rejects when the step takes too long. The step itself goes on. */

@@ -5,13 +5,23 @@ import { hosts } from '../../wire/settings';
 import type { RtmContext } from '../foundation/context';
 import { RtmFailureError } from '../foundation/errors';
 
+/** The access point has answered, and said no. */
+class AccessRefusal extends RtmFailureError {
+  constructor(readonly accessCode: number) {
+    super(['The access point refused the login, code %d', accessCode], { serverCode: accessCode });
+  }
+}
+
+const TOKEN_CODES: number[] = [AccessCode.badToken, AccessCode.tokenOfAnother, AccessCode.tokenExpired];
+
+/** Asking again is of no use before there is another token. */
+export const isTokenRefusal = (error: unknown): boolean =>
+  error instanceof AccessRefusal && TOKEN_CODES.includes(error.accessCode);
+
 function accept(reply: AccessReply): AccessReply {
   // Somebody in between has answered; the access point itself may still do.
   if (typeof reply.code !== 'number') throw new Error('No answer of the access point');
-  if (reply.code !== AccessCode.ok)
-    throw new RtmFailureError(['The access point refused the login, code %d', reply.code], {
-      serverCode: reply.code,
-    });
+  if (reply.code !== AccessCode.ok) throw new AccessRefusal(reply.code);
   if (!reply.edges.length) throw new Error('No available edge address to connect');
   return reply;
 }

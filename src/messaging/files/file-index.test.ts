@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type RtmClient, RtmSdk } from '../index';
 import { FileIndex } from './file-index';
-import { bothSlots, ScriptedService, stopClock, until } from '../testing/scripted-service';
+import { bothSlots, failureOf, ScriptedService, stopClock, until } from '../testing/scripted-service';
 
 let service: ScriptedService;
 let client: RtmClient;
@@ -61,4 +61,12 @@ test('a refused registration fails with the reason', async () => {
   await expect(index.requestFileUploadIndexSet({ servers: [1], hash, unit: 1 })).rejects.toMatchObject({
     message: 'FileUploadIndexSet failure, code 5',
   });
+});
+
+test('a question whose sockets are both replaced still has its time limit', async () => {
+  const asked = failureOf(index.requestFileDownloadIndexGet({ size: 9, zone: 1, unit: 1, hash }));
+  for (const socket of service.open) socket.cut();
+  await until(() => client.connectionState === 'RECONNECTING');
+  vi.advanceTimersByTime(10_000);
+  expect(await asked).toMatchObject({ message: 'The media index timed out' });
 });

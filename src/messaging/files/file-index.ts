@@ -4,6 +4,7 @@ import {
   forkJoin,
   map,
   merge,
+  NEVER,
   type Observable,
   take,
   throwError,
@@ -96,7 +97,9 @@ export class FileIndex {
   }
 
   private first<T>(answers: Observable<T>): Promise<T> {
-    return this.line.wait(answers.pipe(timeout({ first: INDEX_MS, with: timedOut })));
+    // Sockets that are replaced meanwhile end their answers: the time limit must outlive them.
+    const open = merge(answers, NEVER);
+    return this.line.wait(open.pipe(timeout({ first: INDEX_MS, with: timedOut })));
   }
 }
 

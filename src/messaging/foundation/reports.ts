@@ -1,6 +1,9 @@
 import { v4 as uuid } from 'uuid';
 import type { RtmContext } from './context';
 
+/** Ms. A report that nobody takes must not keep one of the page's few connections. */
+const REPORT_MS = 10_000;
+
 /** Stands for this installation in the reports, as long as the page lives. */
 const installId = uuid();
 
@@ -11,7 +14,10 @@ const asText = (_name: string, value: unknown): unknown =>
 
 async function post(domain: string, body: string): Promise<void> {
   const headers = { 'Content-Type': 'application/json' };
-  const response = await fetch(`${domain}/rtm/events`, { method: 'POST', headers, body });
+  const limit = new AbortController();
+  const timer = setTimeout(() => limit.abort(), REPORT_MS);
+  const request = { method: 'POST', headers, body, signal: limit.signal };
+  const response = await fetch(`${domain}/rtm/events`, request).finally(() => clearTimeout(timer));
   if (!response.ok) throw new Error(`the report was refused with ${response.status}`);
 }
 

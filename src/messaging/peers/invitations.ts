@@ -104,10 +104,12 @@ export class LocalInvitation extends Invitation {
 /** A call from somebody. */
 export class RemoteInvitation extends Invitation {
   protected override stage: Stage = 'sent';
+  private hasAnswered = false;
 
   /** "accepted" follows when the caller has confirmed it: it may have canceled in the meantime. */
   async accept(answer = ''): Promise<void> {
     this.requireOpen();
+    this.hasAnswered = true;
     await this.tell({ type: 'CallAccept', isAcceptAck: false, extra: answer });
   }
 
@@ -119,7 +121,8 @@ export class RemoteInvitation extends Invitation {
 
   receive(type: CallMessageType): void {
     if (type === 'CallCancel') this.end('canceled');
-    if (type === 'CallAccept') this.end('accepted', '');
+    // The caller confirms; he can't accept his own call.
+    if (type === 'CallAccept' && this.hasAnswered) this.end('accepted', '');
   }
 }
 

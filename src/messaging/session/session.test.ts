@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { AccessCode } from '../../wire/rtm';
 import {
   JoinChannelError,
   LeaveChannelError,
@@ -222,6 +223,30 @@ test('a renewal is tried five times; when all fail the old token stays in force'
   await until(() => Boolean(vi.advanceTimersByTime(10) && states.length === 4));
   expect(service.accesses.map(({ token }) => token).slice(5)).toEqual(['new', 'secret']);
   expect(await renewed(4)).toBe('no failure');
+});
+
+test('a channel that was left during a cut is left for the service, too', async () => {
+  await login();
+  const channel = await joined();
+  cutAll();
+  await until(() => client.connectionState === 'RECONNECTING');
+  await channel.leave();
+  await until(() => service.open.some((socket) => socket.received('GroupLeave').length === 1));
+  expect(service.open.flatMap((socket) => socket.received('GroupEnter'))).toEqual([]);
+});
+
+test('a cut after the token has expired lasts until there is another one', async () => {
+  await login();
+  const expired = new Promise<void>((resolve) => client.on('TokenExpired', resolve));
+  service.access = () => ({ code: AccessCode.tokenExpired });
+  cutAll();
+  await expired;
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect([client.connectionState, service.accesses.length]).toEqual(['RECONNECTING', 2]);
+  service.access = () => ({});
+  await client.renewToken('new');
+  await until(() => client.connectionState === 'CONNECTED');
+  expect(service.accesses.at(-1)).toMatchObject({ token: 'new' });
 });
 
 test('a login that gets no answer times out', async () => {

@@ -9,6 +9,7 @@ import {
   of,
   race,
   retry,
+  Subject,
   tap,
   throwError,
   timeout,
@@ -16,6 +17,7 @@ import {
   timer,
 } from 'rxjs';
 import { RequestCode } from '../../wire/rtm';
+import { isTokenRefusal } from '../connection/access-point';
 import { Dropped, RtmConnection } from '../connection/connection';
 import type { LoginSocket } from '../connection/login-socket';
 import { RtmComponent } from '../foundation/component';
@@ -70,6 +72,9 @@ export class Session extends RtmComponent<SessionEvents> {
   private connection: RtmConnection;
   /** Of joined channels, and of those that are being joined. */
   private readonly channelEntries = new Map<string, ChannelEntry>();
+  /** A line that was down or dying hasn't carried the goodbye: each new socket says it again. */
+  private readonly leftChannels = new Set<string>();
+  private readonly renewed$ = new Subject<void>();
   private connectedSince: number | null = null;
   private wasConnected = false;
   private hasEnded = false;
@@ -84,6 +89,7 @@ export class Session extends RtmComponent<SessionEvents> {
     this.line = new Line((packet, socket) => inbox.receive(packet, socket));
     this.sender = new MessageSender(this.line, this, context.uid, instanceId);
     this.connection = this.newConnection();
+    for (const slot of this.line.slots) slot.subscribe((socket) => socket && this.repeatLeaves(socket));
     this.log(`The instanceId is ${instanceId}`);
   }
 
@@ -124,6 +130,7 @@ export class Session extends RtmComponent<SessionEvents> {
   /** Sockets that log in again from now on do it with this ticket. */
   renewTicket(ticket: string): void {
     this.connection.ticket = ticket;
+    this.renewed$.next();
   }
 
   async requestChannelJoin(channel: NamedChannel): Promise<void> {
@@ -138,6 +145,7 @@ export class Session extends RtmComponent<SessionEvents> {
         ['The channel %s is being joined already', channelId],
         JoinChannelError.JOIN_CHANNEL_ERR_JOIN_SAME_CHANNEL_TOO_OFTEN,
       );
+    this.leftChannels.delete(channelId);
     const entry = new ChannelEntry(channelId, () => this.line.incGetSeq());
     this.channelEntries.set(channelId, entry);
     const joined = this.line.wait(
@@ -161,6 +169,7 @@ export class Session extends RtmComponent<SessionEvents> {
     const { channelId } = channel;
     this.joinedChannels.delete(channelId);
     this.stopEntry(channelId);
+    this.leftChannels.add(channelId);
     this.line.send('GroupLeave', { account: channelId });
     this.emit('channelLeft', channel);
   }
@@ -178,6 +187,11 @@ export class Session extends RtmComponent<SessionEvents> {
       byServerCode: { [RequestCode.notAMember]: GetMembersError.GET_MEMBERS_ERR_NOT_IN_CHANNEL },
     });
     return accounts;
+  }
+
+  private repeatLeaves(socket: LoginSocket): void {
+    for (const account of this.leftChannels)
+      socket.sendPacket('GroupLeave', { account, seq: this.line.incGetSeq() });
   }
 
   /** Ends every wait, timer and socket. What is called afterwards fails. */
@@ -229,6 +243,10 @@ export class Session extends RtmComponent<SessionEvents> {
   private pauseAfter(error: unknown): Observable<unknown> {
     const isFinal = error instanceof Dropped || (!this.wasConnected && error instanceof RtmError);
     if (isFinal) return throwError(() => error);
+    if (isTokenRefusal(error)) {
+      this.emit('tokenExpired');
+      return this.renewed$;
+    }
     const pause = parameters.RECONNECTING_AP_INTERVAL;
     if (this.connectedSince === null) return timer(pause);
     // A connection that breaks as soon as it stands must not be rebuilt without end or pause.

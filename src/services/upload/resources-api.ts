@@ -23,6 +23,9 @@ const answerWith = (data?: CoursewareRecord | null): MaterialAnswer =>
 
 /** The records of a room's files. One request each, no retry. */
 export class ResourcesApi extends ApiBase {
+  /** `answered` has its own: what becomes of an upload is worth a longer wait. */
+  protected override replyLimitMs = Infinity;
+
   constructor(config: ApiConfig) {
     super(config);
     this.prefix = config.sdkDomain + path`/edu/apps/${config.appId}`;

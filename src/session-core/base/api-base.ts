@@ -1,5 +1,6 @@
 import { GenericError } from '../errors';
-import { type ApiEnvelope, httpFetchJson, type HttpRequest } from './http';
+import { type ApiEnvelope, httpFetchJson, type HttpRequest, Unanswered } from './http';
+import { REPLY_LIMIT_MS } from './reply-limit';
 
 export interface ApiConfig {
   appId: string;
@@ -40,6 +41,8 @@ export class ApiBase {
   userToken = '';
   /** Base address of a client's endpoints. */
   prefix = '';
+  /** Ms. For a request that sends a file there is none: what it takes depends on the line. */
+  protected replyLimitMs = REPLY_LIMIT_MS;
 
   constructor({ appId, sdkDomain, rtmToken, rtmUid }: ApiConfig) {
     this.appId = appId;
@@ -58,13 +61,14 @@ export class ApiBase {
   async fetch<T = unknown>(request: ApiRequest): Promise<ApiEnvelope<T>> {
     const reply = await this.sendJson<T>(request);
     if (reply.code === 0) return reply;
-    if (reply.code === undefined) throw new GenericError({ message: reply.error });
+    if (reply.code === undefined) throw new Unanswered({ message: reply.error });
     throw new GenericError({ message: reply.message || reply.msg }, { errCode: String(reply.code) });
   }
 
   /** Sends `data` as a form, one field for each entry. */
   async fetchFormData<T = unknown>(request: ApiRequest): Promise<ApiEnvelope<T>> {
-    const reply = await this.exchange<T>(request, { headers: {}, body: formOf(request.data) });
+    const form = { headers: {}, body: formOf(request.data) };
+    const reply = await this.exchange<T>(request, form, Infinity);
     if (reply.code === 0) return reply;
     throw new GenericError({ message: reply.message || reply.msg });
   }
@@ -75,22 +79,22 @@ export class ApiBase {
 
   /** The reply as it came, whatever its code. */
   protected sendJson<T>(request: ApiRequest): Promise<ApiEnvelope<T>> {
-    return this.exchange<T>(request, {
+    const json = {
       headers: { 'Content-Type': 'application/json' },
       body: request.data === undefined ? undefined : JSON.stringify(request.data),
-    });
+    };
+    return this.exchange<T>(request, json, this.replyLimitMs);
   }
 
-  private exchange<T>(request: ApiRequest, { headers, body }: Omit<HttpRequest, 'method'>) {
+  private exchange<T>(
+    request: ApiRequest,
+    { headers, body }: Omit<HttpRequest, 'method'>,
+    limitMs: number,
+  ): Promise<ApiEnvelope<T>> {
+    const { method, restToken, full_url, url = '' } = request;
     const token = request.token || this.userToken;
-    return httpFetchJson<T>(request.full_url || this.prefix + (request.url ?? ''), {
-      method: request.method,
-      headers: {
-        ...headers,
-        ...(request.restToken ? { authorization: `Basic ${request.restToken}` } : this.messagingHeaders()),
-        ...(token && { token }),
-      },
-      body,
-    });
+    const credentials = restToken ? { authorization: `Basic ${restToken}` } : this.messagingHeaders();
+    const allHeaders = { ...headers, ...credentials, ...(token && { token }) };
+    return httpFetchJson<T>(full_url || this.prefix + url, { method, headers: allHeaders, body }, limitMs);
   }
 }

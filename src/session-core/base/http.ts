@@ -1,6 +1,7 @@
 import { redact } from '../../base/redact';
 import { GenericError } from '../errors';
 import { EduLogger } from '../logging/logger';
+import { REPLY_LIMIT_MS, REPLY_TIMEOUT } from './reply-limit';
 
 /** What every scene, education and report endpoint answers with. */
 export interface ApiEnvelope<T = unknown> {
@@ -42,18 +43,30 @@ function logFailure(url: string, request: HttpRequest, error: GenericError, resp
   EduLogger.info(...head, ...detail, ...status);
 }
 
-/** One exchange whose reply is read as JSON whatever its HTTP status. No time limit, no retry. */
-export async function httpFetchJson<T = unknown>(url: string, request: HttpRequest): Promise<ApiEnvelope<T>> {
+/**
+ * One exchange whose reply is read as JSON whatever its HTTP status. No retry. Past the limit it is broken off,
+ * or it would keep one of the page's few connections.
+ */
+export async function httpFetchJson<T = unknown>(
+  url: string,
+  request: HttpRequest,
+  limitMs = REPLY_LIMIT_MS,
+): Promise<ApiEnvelope<T>> {
+  const limit = new AbortController();
+  const expire = () => limit.abort({ ...REPLY_TIMEOUT, message: 'The service has not answered in time' });
+  const timer = Number.isFinite(limitMs) ? setTimeout(expire, limitMs) : undefined;
   let response: Response | undefined;
   try {
-    response = await fetch(url, request);
+    response = await fetch(url, { ...request, signal: limit.signal });
     const reply = (await response.json()) as ApiEnvelope<T>;
     reply.__status = response.status;
     logReply(url, request, response, reply);
     return reply;
   } catch (cause) {
-    const error = new Unanswered(cause);
+    const error = new Unanswered(limit.signal.aborted ? limit.signal.reason : cause);
     logFailure(url, request, error, response);
     throw error;
+  } finally {
+    clearTimeout(timer);
   }
 }

@@ -1,9 +1,7 @@
 import { GenericError, GenericErrorWrapper } from '../errors';
 import { printLine } from '../logging/console-line';
 import type { ApiEnvelope, HttpRequest } from './http';
-
-/** A log upload that the service keeps waiting is given up, or it would block the next one. */
-const REPLY_LIMIT_MS = 10_000;
+import { REPLY_LIMIT_MS, REPLY_TIMEOUT } from './reply-limit';
 
 /** Reply codes that let a request pass, and those that mean "nothing for you". */
 const PASSED = [0, 408];
@@ -20,8 +18,7 @@ async function readReply(url: string, response: Response): Promise<ApiEnvelope> 
 export async function fetchWithTimeout(url: string, request: HttpRequest): Promise<ApiEnvelope> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const limit = new Promise<never>((_resolve, reject) => {
-    const expire = () => reject(new GenericError({ name: 'OrvanaFetch request timeout' }));
-    timer = setTimeout(expire, REPLY_LIMIT_MS);
+    timer = setTimeout(() => reject(new GenericError(REPLY_TIMEOUT)), REPLY_LIMIT_MS);
   });
   try {
     return await Promise.race([fetch(url, request).then((response) => readReply(url, response)), limit]);

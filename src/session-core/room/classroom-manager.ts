@@ -148,6 +148,8 @@ export class EduClassroomManager implements RoomHost {
       await reportService.measure({ event: 'joinRoom', category: 'end' }, () => this._join(params));
     } catch (error) {
       this.data?.close();
+      // It may be tried again, and a channel can be joined only once.
+      await this.leaveChannel().catch(() => {});
       throw error;
     }
   }
@@ -161,13 +163,10 @@ export class EduClassroomManager implements RoomHost {
 
   async leave(): Promise<void> {
     const { roomUuid, rtmWrapper } = this;
-    this.observer?.removeAllListeners();
-    this.observer = undefined;
     this.data?.close();
     EduLogger.debug('leave classroom ', roomUuid);
+    await this.leaveChannel();
     if (!rtmWrapper) return;
-    EduLogger.debug('leave rtm channel ', roomUuid);
-    await rtmWrapper.leave({ channelName: roomUuid });
     this.eduManager._dataBuffer.delete(this.rawRoomUuid);
     EduLogger.debug('leave classroom ', roomUuid, ' success');
   }
@@ -206,6 +205,7 @@ export class EduClassroomManager implements RoomHost {
     await this.joinChannel(rtmWrapper, data);
     await data.syncFullSequence();
     this.requireData().BatchUpdateData();
+    if (data.isOvertaken) throw GenericErrorWrapper('another entry has taken the place of this one');
     this.joinedUserService = new EduUserService(this);
     EduLogger.debug('join classroom ', roomUuid, ' success');
   }
@@ -214,6 +214,13 @@ export class EduClassroomManager implements RoomHost {
   private requireData(): EduDataController {
     if (!this.data) throw GenericErrorWrapper('the classroom was left');
     return this.data;
+  }
+
+  private async leaveChannel(): Promise<void> {
+    this.observer?.removeAllListeners();
+    this.observer = undefined;
+    EduLogger.debug('leave rtm channel ', this.roomUuid);
+    await this.rtmWrapper?.leave({ channelName: this.roomUuid });
   }
 
   /** Heard from the first moment on: what comes before the snapshot waits for it. */

@@ -4,6 +4,7 @@ import type { EduChannelMessage } from '../../wire/room';
 import { EduChannelMessageCmdType } from '../enums';
 import { GenericError, GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
+import { CatchingUp, type Owed } from './catching-up';
 import { applyEntry, type RoomEntry } from './commands';
 import { type PageId, readPages } from './paging';
 import { RoomModel } from './room-model';
@@ -14,9 +15,6 @@ import { SequenceBuffer } from './sequence-buffer';
 
 /** After a sync its entries are applied soon, yet in one run with what arrives meanwhile. */
 const AFTER_SYNC_MS = 300;
-/** A service that refused three times in a row gets a moment before the last attempt. */
-const SNAPSHOT_RETRY_MS = 2000;
-const SYNC_ATTEMPTS = 3;
 /** So many missed messages cost more than a snapshot. */
 const MAX_GAP = 1000;
 
@@ -28,6 +26,24 @@ const FINAL_CODES: unknown[] = [ReplyCode.notFound, ReplyCode.notAllowed, ReplyC
 const isFinal = (error: unknown): error is SceneRefusal =>
   error instanceof SceneRefusal && FINAL_CODES.includes(error.replyCode);
 
+/** Takes a step up to so many times at once. Nothing after a success, else the last failure. */
+async function failureOf(
+  step: () => Promise<void>,
+  attempts: number,
+  isWanted: () => boolean,
+): Promise<unknown> {
+  let failure: unknown;
+  for (let attempt = 0; attempt < attempts && isWanted(); attempt++)
+    try {
+      await step();
+      return undefined;
+    } catch (error) {
+      failure = error ?? 'failed';
+      EduLogger.warn('syncing failed ', GenericErrorWrapper(failure).message, failure);
+    }
+  return failure;
+}
+
 /** What a room's data needs of its classroom. */
 export interface RoomHost extends EventSink {
   readonly rawRoomUuid: string;
@@ -36,18 +52,19 @@ export interface RoomHost extends EventSink {
 
 /**
  * Keeps one room's model in step with the service. Every change is numbered and waits in a buffer
- * until its turn. What is missing is fetched; when too much is missing or fetching fails, a
- * snapshot takes its place.
+ * until its turn. What is missing is fetched; where the messages can't be had, a snapshot takes
+ * their place (`CatchingUp` has the states of that).
  */
 export class EduDataController extends RoomModel {
-  syncingData = false;
   private readonly buffer = new SequenceBuffer(() => this.fire('seqIdChanged', this.seqIds));
-  /** Asked for while a sync was running, or refused even by the last attempt. */
-  private snapshotOwed = false;
+  private readonly catchingUp = new CatchingUp({
+    ask: (owed, attempts, isWanted) => this.fetch(owed, attempts, isWanted),
+    answeredLate: () => this.applySoon(),
+    setBehind: (isBehind) => this.setBehind(isBehind),
+  });
+  /** Fetching has failed, and will be tried again. */
+  private isBehind = false;
   private syncTimer?: ReturnType<typeof setTimeout>;
-  private retryTimer?: ReturnType<typeof setTimeout>;
-  /** Until the room is entered, and again after it was left, nothing is fetched or applied. */
-  private closed = true;
 
   constructor(private readonly roomManager: RoomHost) {
     super(roomManager, `roomUuid:${roomManager.rawRoomUuid}#ins:${uuid()}`);
@@ -58,12 +75,16 @@ export class EduDataController extends RoomModel {
     return this.buffer.current;
   }
 
+  get syncingData(): boolean {
+    return this.catchingUp.isAsking;
+  }
+
   get missingSeqId(): boolean {
     return this.buffer.latest !== 0 && this.buffer.current !== this.buffer.latest;
   }
 
   override setLocalData(entry: EduEntryResult): void {
-    this.closed = false;
+    this.catchingUp.open();
     super.setLocalData(entry);
   }
 
@@ -83,12 +104,12 @@ export class EduDataController extends RoomModel {
 
   /** The first message of a burst sets the time of the run; later ones don't move it. */
   asyncBatchUpdateData(delay: number): void {
-    if (this.closed || this.syncTimer) return;
+    if (this.catchingUp.isClosed || this.syncTimer) return;
     this.syncTimer = setTimeout(() => {
       this.syncTimer = undefined;
       const failed = this.applyReady();
       // A snapshot mends what a bad message spoiled. After a bad snapshot the next one will do.
-      if (this.snapshotOwed || failed.some(({ cmd }) => cmd !== initState)) this.startSync(true);
+      if (failed.some(({ cmd }) => cmd !== initState)) this.oweSnapshot();
     }, delay);
   }
 
@@ -100,24 +121,24 @@ export class EduDataController extends RoomModel {
 
   /** Never rejects. One sync runs at a time. */
   async syncData(full: boolean, delay: number): Promise<void> {
-    if (this.syncingData) {
-      EduLogger.warn('already syncing data');
-      // The running one may have been answered before the reason for this one.
-      if (full) this.snapshotOwed = true;
-      return;
-    }
-    await this.runSync(full);
-    if (this.snapshotOwed) await this.runSync(true);
+    if (this.syncingData) EduLogger.warn('already syncing data');
+    await this.catchingUp.askNow(full ? 'snapshot' : this.missing);
     this.asyncBatchUpdateData(delay);
   }
 
-  /** The snapshot waits in the buffer for the next run. */
-  async syncFullSequence(): Promise<void> {
-    await this.fetchSnapshot(false);
+  /** The line was away, and nobody knows what was missed. Resolves when that has come, or failed at first. */
+  async resume(): Promise<void> {
+    await this.catchingUp.askAnew(this.missing);
+    this.applySoon();
   }
 
-  async syncFromCurrentSequenceId(): Promise<void> {
-    if (!(await this.catchUp())) await this.fetchSnapshot(true);
+  /** The snapshot waits in the buffer for the next run. */
+  syncFullSequence(): Promise<void> {
+    return this.catchingUp.askNow('snapshot');
+  }
+
+  syncFromCurrentSequenceId(): Promise<void> {
+    return this.catchingUp.askNow(this.missing);
   }
 
   async syncSequence(
@@ -137,10 +158,10 @@ export class EduDataController extends RoomModel {
   }
 
   close(): void {
-    this.closed = true;
+    this.catchingUp.close();
     clearTimeout(this.syncTimer);
     this.syncTimer = undefined;
-    this.dropRetry();
+    this.setBehind(false);
   }
 
   /** Forgets the room but not the place in its sequence. */
@@ -150,102 +171,92 @@ export class EduDataController extends RoomModel {
     this.forgetUsers();
     this.forgetRoom();
     this.buffer.latest = 0;
-    this.dropRetry();
+    this.catchingUp.dropPause();
   }
 
   private get seqIds() {
     return { curSeqId: this.buffer.current, latestSeqId: this.buffer.latest };
   }
 
+  /** Messages follow something: who has nothing yet needs a snapshot. */
+  private get missing(): Owed {
+    return this.buffer.current ? 'messages' : 'snapshot';
+  }
+
+  private readonly applySoon = (): void => this.asyncBatchUpdateData(AFTER_SYNC_MS);
+
+  private oweSnapshot(): void {
+    void this.catchingUp.owe('snapshot')?.then(this.applySoon);
+  }
+
   private applyReady(): { cmd: number; error: unknown }[] {
-    if (this.closed) return [];
-    const { ready, missing } = this.buffer.take();
+    if (this.catchingUp.isClosed) return [];
+    // Alone, the messages that came during the entry mean nothing.
+    if (!this.buffer.current && this.catchingUp.awaitsSnapshot) return [];
+    const { ready, isBlocked, hasSkipped, wasOvertaken } = this.buffer.take();
     const { waitingIds } = this.buffer;
     EduLogger.info(`[${this.tag}] [seqId] fetch bufferMap `, waitingIds, ' taskBuffer ', ready.length);
-    if (missing) this.startSync(false);
-    return ready.flatMap((entry) => {
-      EduLogger.info('[seqId] data ', EduLogger.textOf(entry));
-      try {
-        applyEntry(this, entry);
-        return [];
-      } catch (error) {
-        EduLogger.error(`[${this.tag}] [seqId] data failed `, entry.seqId, String(error));
-        return [{ cmd: entry.cmd, error }];
-      }
-    });
+    if (isBlocked) void this.catchingUp.noticeGap()?.then(this.applySoon);
+    if (wasOvertaken) this.oweSnapshot();
+    const failed = ready.flatMap((entry) => this.apply(entry));
+    if (hasSkipped) this.fire('messages-skipped');
+    return failed;
   }
 
-  private startSync(full: boolean): void {
-    const done = () => EduLogger.warn('[seqId] syncData success', this.buffer.current, this.buffer.latest);
-    const failed = () =>
-      EduLogger.warn('[seqId] syncData missingSeqId failure', this.buffer.current, this.buffer.latest);
-    this.syncData(full, AFTER_SYNC_MS).then(done, failed);
-  }
-
-  private async runSync(full: boolean): Promise<void> {
-    this.syncingData = true;
-    if (full) this.snapshotOwed = false;
-    await (full ? this.syncFullSequence() : this.syncFromCurrentSequenceId());
-    this.syncingData = false;
-  }
-
-  /** The messages themselves: a snapshot doesn't hold what was said meanwhile. */
-  private async catchUp(): Promise<boolean> {
-    for (let attempt = 0; attempt < SYNC_ATTEMPTS && !this.closed; attempt++) {
-      try {
-        await this.fetchMissed();
-        EduLogger.warn(`[EDU-STATE] [${this.tag}] [seqId] res syncSequence done`);
-        return true;
-      } catch (error) {
-        EduLogger.warn('syncSequence ', String(error));
-      }
+  private apply(entry: RoomEntry): { cmd: number; error: unknown }[] {
+    EduLogger.info('[seqId] data ', EduLogger.textOf(entry));
+    try {
+      applyEntry(this, entry);
+      return [];
+    } catch (error) {
+      EduLogger.error(`[${this.tag}] [seqId] data failed `, entry.seqId, String(error));
+      return [{ cmd: entry.cmd, error }];
     }
-    return false;
   }
 
-  private async fetchMissed(): Promise<void> {
-    const { current, latest } = this.buffer;
-    if (latest - (current ?? 0) > MAX_GAP) throw new GenericError('too many messages are missing');
+  /** The messages themselves where they can be had: a snapshot doesn't hold what was said. */
+  private async fetch(owed: Owed, attempts: number, isWanted: () => boolean): Promise<boolean> {
+    const wantsMessages = owed === 'messages';
+    const missed = () => this.fetchMissed(isWanted);
+    if (wantsMessages && !(await failureOf(missed, attempts, isWanted))) return true;
+    const snapshot = () => this.fetchSnapshot(wantsMessages, isWanted);
+    const failure = await failureOf(snapshot, attempts, isWanted);
+    if (isWanted() && isFinal(failure)) this.giveUp(failure);
+    return !failure;
+  }
+
+  private async fetchMissed(isWanted: () => boolean): Promise<void> {
+    const { latest, isBlocked: hadGap } = this.buffer;
+    const current = this.buffer.current ?? 0;
+    if (latest - current > MAX_GAP) throw new GenericError('too many messages are missing');
     const { list } = await this.syncSequence(this.roomManager.rawRoomUuid, current);
+    if (!isWanted()) return;
     for (const { sequence: seqId, cmd, data } of list) this.appendBuffer({ seqId, cmd, data });
-    if (this.buffer.blocked) throw new GenericError('the service lacks the missing messages as well');
+    EduLogger.warn(`[EDU-STATE] [${this.tag}] [seqId] res syncSequence done`);
+    const hasCurrent = list.some(({ sequence }) => sequence >= current);
+    // A gap that has opened since is news to this answer.
+    if (hasCurrent && !(hadGap && this.buffer.isBlocked)) return;
+    // The service lacks them as well, or has begun to count anew. The class goes on, and is mended.
+    if (hadGap) this.buffer.stepOver();
+    this.oweSnapshot();
   }
 
-  /** Up to three attempts at once and, if they fail, one more round later. True = it came. */
-  private async fetchSnapshot(final: boolean): Promise<boolean> {
-    for (let attempt = 0; attempt < SYNC_ATTEMPTS && !this.closed; attempt++) {
-      try {
-        const { seq, ...data } = await this.roomManager.apiService.syncSnapShot(this.roomManager.rawRoomUuid);
-        this.buffer.append({ seqId: seq, cmd: initState, data }, final);
-        EduLogger.info(`[${this.tag}] [seqId] : ${seq} syncFullSequences data succeed`);
-        return true;
-      } catch (error) {
-        EduLogger.warn('syncFullSequences ', GenericErrorWrapper(error).message, error);
-        if (attempt === SYNC_ATTEMPTS - 1 && isFinal(error)) this.giveUp(error);
-      }
-    }
-    if (!this.closed) this.retryTimer ??= setTimeout(() => void this.retrySnapshot(final), SNAPSHOT_RETRY_MS);
-    return false;
+  private async fetchSnapshot(bridges: boolean, isWanted: () => boolean): Promise<void> {
+    const askedAt = this.buffer.current ?? 0;
+    const { seq, ...data } = await this.roomManager.apiService.syncSnapShot(this.roomManager.rawRoomUuid);
+    if (!isWanted()) return;
+    this.buffer.putSnapshot({ seqId: seq, cmd: initState, data }, askedAt, bridges);
+    EduLogger.info(`[${this.tag}] [seqId] : ${seq} syncFullSequences data succeed`);
   }
 
   private giveUp({ message, replyCode }: SceneRefusal): void {
-    if (this.closed) return;
     this.close();
     this.fire('room-lost', { error: new GenericError({ message }, { errCode: String(replyCode) }) });
   }
 
-  /** The timer's handle stays until the end, so that a retry makes no further one. */
-  private async retrySnapshot(final: boolean): Promise<void> {
-    const came = (final && (await this.catchUp())) || (await this.fetchSnapshot(final));
-    this.retryTimer = undefined;
-    EduLogger.info(`[${this.tag}] [seqId] retryTimer ${came ? 'success' : 'failure'}`);
-    // In a quiet class no message would come to apply it. A failure waits for one: then it pays again.
-    if (came) this.asyncBatchUpdateData(AFTER_SYNC_MS);
-    else this.snapshotOwed = true;
-  }
-
-  private dropRetry(): void {
-    clearTimeout(this.retryTimer);
-    this.retryTimer = undefined;
+  private setBehind(isBehind: boolean): void {
+    if (isBehind === this.isBehind) return;
+    this.isBehind = isBehind;
+    this.fire('behind-changed', { isBehind });
   }
 }

@@ -22,9 +22,6 @@ declare global {
   var videoSourceLogPath: string | undefined;
 }
 
-/** After a reconnection the snapshots of all rooms are applied this much later. */
-const AFTER_SYNC_MS = 300;
-
 export interface EduManagerConfig {
   appId: string;
   rtmUid: string;
@@ -77,6 +74,7 @@ export class EduManager extends Emitter<EduManagerEvents> {
   readonly _classroomMap = new Map<string, EduClassroomManager>();
   readonly _dataBuffer = new Map<string, EduDataController>();
   private messaging?: RtmWrapper;
+  private lastChange?: ConnectionEvent;
   private currentSessionId = uuid();
 
   constructor(readonly config: EduManagerConfig) {
@@ -195,20 +193,25 @@ export class EduManager extends Emitter<EduManagerEvents> {
       // The text names its own author, and only the service has checked that name.
       if (message.peerId === SERVICE_ACCOUNT) readPeerMessage(message.message.text ?? '', this);
     });
+    wrapper.on('TokenExpired', () => {
+      // As long as the connection stands, nothing is lost.
+      if (wrapper.connectionState === 'RECONNECTING') this.fire('TokenExpired');
+    });
     EduLogger.debug('rtm login userUuid: ', userUuid, ' success');
     await wrapper.login({ userUuid, rtmToken, appId, uploadLog: true, area: [rtmArea] });
     EduLogger.debug('login userUuid: ', userUuid, ' success');
     this.messaging = wrapper;
   }
 
-  /** While the connection was away messages were lost: first every room gets a fresh snapshot. */
+  /** While the connection was away messages were lost: first every room fetches them. */
   private async followConnection(wrapper: RtmWrapper, change: ConnectionEvent): Promise<void> {
     EduLogger.info('[rtm] ConnectionStateChanged', change);
+    this.lastChange = change;
     const { prevConnectionState, connectionState } = wrapper;
     if (prevConnectionState === 'RECONNECTING' && connectionState === 'CONNECTED') {
       await this.resync();
-      // Logged out meanwhile: the reports may count for the next session already.
-      if (this.messaging !== wrapper) return;
+      // Meanwhile the connection may have gone again, or the session: that has been told.
+      if (this.messaging !== wrapper || this.lastChange !== change) return;
     }
     reportService.updateConnectionState(wrapper.connectionState);
     this.fire('ConnectionStateChanged', change);
@@ -217,7 +220,7 @@ export class EduManager extends Emitter<EduManagerEvents> {
   private async resync(): Promise<void> {
     for (const [roomUuid, data] of this._dataBuffer) {
       EduLogger.info('[syncing] classroom', roomUuid);
-      await data.syncData(true, AFTER_SYNC_MS);
+      await data.resume();
     }
   }
 }

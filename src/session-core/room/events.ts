@@ -79,6 +79,10 @@ export interface ClassroomEvents {
   'remote-stream-removed': [event: StreamEvent];
   'room-chat-message': [event: RoomTextEvent];
   'room-message': [event: RoomTextEvent];
+  /** The state is right again, but some messages couldn't be had: what was said in them wasn't told. */
+  'messages-skipped': [];
+  /** What has changed in the room can't be fetched for now. It is tried again. */
+  'behind-changed': [event: { isBehind: boolean }];
   /** The service no longer knows the room, or the user in it. Nothing more will come. */
   'room-lost': [event: { error: GenericError }];
 }
@@ -92,6 +96,8 @@ export interface ConnectionEvent {
 /** Events of `EduManager`. */
 export interface EduManagerEvents {
   ConnectionStateChanged: [event: ConnectionEvent];
+  /** The lost connection can't come back: the service wants a newer token. */
+  TokenExpired: [];
   'user-chat-message': [event: { message: EduTextMessage }];
   'user-message': [event: { message: EduCustomMessage }];
 }

@@ -6,6 +6,8 @@ import { isOnline, MessageSerializer } from './message-reader';
 import { EduStreamData, EduUserData } from './records';
 import { type Change, NO_ORIGIN } from './room-record';
 
+const NO_STREAM_UUID = '0';
+
 /** Not for a snapshot: that would be a line for everybody in the room. */
 function logUser(step: string, { user }: EduUserData, { seqId }: Change): void {
   if (seqId !== undefined) EduLogger.info(`[EDU-STATE] ${step}`, EduLogger.textOf(user));
@@ -30,6 +32,15 @@ export class RoomModel extends LocalPresence {
 
   get userIds(): string[] {
     return [...this.users.keys()];
+  }
+
+  /**
+   * The service counts another entry of the local user than the one that this page had its answer to: one
+   * that the page gave up came late. What would be done with its stream then never reaches this page.
+   */
+  get isOvertaken(): boolean {
+    const listed = this.localUser?.streamUuid || NO_STREAM_UUID;
+    return listed !== NO_STREAM_UUID && listed !== this.streamMap.main?.streamUuid;
   }
 
   isListed(userUuid: string | undefined): boolean {
@@ -120,7 +131,10 @@ export class RoomModel extends LocalPresence {
     const streams = MessageSerializer.streamsOf(records);
     const gone = { users: this.usersBeyond(users), streams: this.streamsBeyond(streams) };
     const own = users.find(({ user }) => this.isLocalUser(user.userUuid));
-    if (own) this.upsertLocalUser({ ...own.user, isChatAllowed: Boolean(own.user.isChatAllowed) });
+    if (own) {
+      const { user, streamUuid } = own;
+      this.upsertLocalUser({ ...user, streamUuid, isChatAllowed: Boolean(user.isChatAllowed) });
+    }
     const left = users.filter((user) => !isOnline(user));
     this.updateUserList(users.filter(isOnline), [...left, ...gone.users], NO_ORIGIN);
     const ended = streams.filter((stream) => !isOnline(stream));
@@ -199,7 +213,7 @@ export class RoomModel extends LocalPresence {
 
   private ownEntry({ user: { userUuid, userName, role } }: EduUserData): EduUserData {
     const user = { userUuid, userName, role, userProperties: {}, isChatAllowed: false };
-    return new EduUserData({ ...user, state: 1, updateTime: 0, streamUuid: '0' });
+    return new EduUserData({ ...user, state: 1, updateTime: 0, streamUuid: NO_STREAM_UUID });
   }
 
   private usersBeyond(known: EduUserData[]): EduUserData[] {

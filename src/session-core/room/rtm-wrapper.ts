@@ -30,6 +30,7 @@ interface PeerText {
 interface RtmWrapperEvents {
   ConnectionStateChanged: [change: ConnectionEvent];
   MessageFromPeer: [message: PeerText];
+  TokenExpired: [];
 }
 
 export interface ChannelText {
@@ -205,7 +206,8 @@ export class RtmWrapper extends Emitter<RtmWrapperEvents> {
       })
       .on('MessageFromPeer', (message, peerId, props) =>
         this.emit('MessageFromPeer', { message, peerId, props }),
-      );
+      )
+      .on('TokenExpired', () => this.emit('TokenExpired'));
   }
 
   private releaseChannels(note: string): void {

@@ -1,5 +1,5 @@
 import { ApiBase, type ApiConfig, type ApiRequest } from '../base/api-base';
-import type { ApiEnvelope } from '../base/http';
+import { type ApiEnvelope, Unanswered } from '../base/http';
 import { path } from '../base/path';
 import { GenericError } from '../errors';
 
@@ -45,6 +45,7 @@ export class SceneTransport extends ApiBase {
   override async fetch<T = unknown>(request: ApiRequest): Promise<ApiEnvelope<T>> {
     const token = request.token === '' ? '' : this.localInfo?.userToken;
     const reply = await this.sendJson<T>({ ...request, token, restToken: undefined });
+    if (reply.code === undefined) throw new Unanswered({ message: reply.msg });
     if (reply.code !== 0) throw new SceneRefusal(reply.msg, reply.code);
     const ts = timeOf(reply.data);
     if (typeof ts === 'number' && ts) this.latestTime = ts;

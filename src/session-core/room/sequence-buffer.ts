@@ -6,22 +6,27 @@ import type { RoomEntry } from './commands';
 const { initState } = EduChannelMessageCmdType;
 
 interface WaitingSnapshot extends RoomEntry {
+  /** The number that was current when it was asked for. */
+  askedAt: number;
   /** What is missing before it can't be had: it is taken without that. */
-  final: boolean;
+  bridges: boolean;
 }
 
 export interface Turn {
   /** Entries whose turn has come, in order. */
   ready: RoomEntry[];
-  /** Something before or after them has to be fetched. */
-  missing: boolean;
+  /** What comes next has to be fetched. */
+  isBlocked: boolean;
+  /** Messages went unheard: a snapshot stands in their place, or nothing. */
+  hasSkipped: boolean;
+  /** A snapshot came when newer messages had been taken: it would undo them, and was dropped. */
+  wasOvertaken: boolean;
 }
 
-/** Live entries come before a snapshot of the same number: the snapshot holds their effect. */
-const inOrder = (a: RoomEntry, b: RoomEntry): number =>
-  a.seqId - b.seqId || Number(a.cmd === initState) - Number(b.cmd === initState);
-
-/** Puts numbered entries in order. They count up by one; a snapshot may also set the count back. */
+/**
+ * Puts numbered entries in order. They count up by one. A snapshot holds the effect of the messages up to
+ * its number but not what was said in them, so it lets them go first.
+ */
 export class SequenceBuffer {
   /** Number of the last entry taken; unset and 0 both mean none. */
   current: number | null = null;
@@ -29,44 +34,69 @@ export class SequenceBuffer {
   latest = 0;
   private readonly entries = new Map<number, RoomEntry>();
   private snapshot?: WaitingSnapshot;
+  private hasSkipped = false;
+  /** No message follows this number, the service says. */
+  private gapAfter?: number;
 
   constructor(private readonly changed: () => void) {}
-
-  /** Entries wait, but the one whose turn it is isn't among them. */
-  get blocked(): boolean {
-    const { current } = this;
-    if (!current || this.entries.has(current + 1)) return false;
-    return this.waitingIds.some((seqId) => seqId > current);
-  }
 
   get waitingIds(): number[] {
     return [...this.entries.keys()];
   }
 
-  append(entry: RoomEntry, final = false): void {
-    if (!Number.isInteger(entry.seqId)) {
-      EduLogger.error('buffer', entry);
-      throw new GenericError('seqId not exists');
+  /** Something waits, but not the entry whose turn it is. */
+  get isBlocked(): boolean {
+    const { current, snapshot } = this;
+    if (!current || this.entries.has(current + 1)) return false;
+    return Boolean(snapshot && !this.isDue(snapshot)) || this.waitingIds.some((seqId) => seqId > current);
+  }
+
+  append(entry: RoomEntry): void {
+    this.check(entry);
+    if (entry.cmd === initState) this.putSnapshot(entry, this.current ?? 0, false);
+    else {
+      this.entries.set(entry.seqId, entry);
+      this.note(entry);
     }
-    if (entry.cmd === initState) this.snapshot = { ...entry, final };
-    else this.entries.set(entry.seqId, entry);
-    this.setLatest(Math.max(this.latest, entry.seqId));
-    this.changed();
+  }
+
+  putSnapshot(entry: RoomEntry, askedAt: number, bridges: boolean): void {
+    this.check(entry);
+    this.snapshot = { ...entry, askedAt, bridges };
+    this.note(entry);
   }
 
   take(): Turn {
     const before = this.current ?? 0;
     const ready: RoomEntry[] = [];
-    for (const entry of this.waiting()) {
-      if (!this.follows(entry)) {
-        EduLogger.info('[seqId] greaterThanSeqId, is consequence');
-        EduLogger.warn('is consequence', this.current);
-        return { ready, missing: true };
-      }
-      if (this.remove(entry)) ready.push(entry);
+    let wasOvertaken = false;
+    for (let entry = this.next(); entry; entry = this.next()) {
+      if (entry === this.snapshot) this.takeSnapshot(this.snapshot);
+      this.entries.delete(entry.seqId);
+      this.setCurrent(entry.seqId);
+      ready.push(entry);
     }
-    // A snapshot that came late undid changes whose entries are gone.
-    return { ready, missing: (this.current ?? 0) < before };
+    if (this.snapshot && this.snapshot.seqId < (this.current ?? 0)) {
+      this.snapshot = undefined;
+      wasOvertaken = true;
+    }
+    this.dropUpTo(this.current ?? 0);
+    const { hasSkipped } = this;
+    this.hasSkipped = false;
+    // Messages of a new count were taken for old ones, and dropped.
+    const isBlocked = this.isBlocked || (this.current ?? 0) < before;
+    if (isBlocked) EduLogger.warn('is consequence', this.current);
+    return { ready, isBlocked, hasSkipped, wasOvertaken };
+  }
+
+  /** What is missing doesn't exist any more, if it ever did: what waits comes next. */
+  stepOver(): void {
+    const current = this.current ?? 0;
+    this.gapAfter = current;
+    const next = Math.min(...this.waitingIds.filter((seqId) => seqId > current));
+    if (!current || next === Infinity) return;
+    this.hasSkipped = true;
+    this.setCurrent(next - 1);
   }
 
   setCurrent(seqId: number): void {
@@ -81,30 +111,43 @@ export class SequenceBuffer {
     EduLogger.info('[seqId] setLatestSeqId ', seqId);
   }
 
-  private waiting(): RoomEntry[] {
-    const { snapshot } = this;
-    const covering = snapshot && (snapshot.final || !this.current);
-    if (covering)
-      for (const seqId of this.entries.keys()) if (seqId <= snapshot.seqId) this.entries.delete(seqId);
-    return [...this.entries.values(), ...(snapshot ? [snapshot] : [])].sort(inOrder);
+  private check(entry: RoomEntry): void {
+    if (Number.isInteger(entry.seqId)) return;
+    EduLogger.error('buffer', entry);
+    throw new GenericError('seqId not exists');
   }
 
-  private follows(entry: RoomEntry): boolean {
-    if (!this.current || entry.seqId <= this.current + 1) return true;
-    return entry === this.snapshot && this.snapshot.final;
+  private note({ seqId }: RoomEntry): void {
+    this.setLatest(Math.max(this.latest, seqId));
+    this.changed();
   }
 
-  /** False for an old entry: it is dropped. */
-  private remove(entry: RoomEntry): boolean {
-    const isOld = Boolean(this.current) && entry.seqId <= (this.current ?? 0);
-    if (entry === this.snapshot) {
-      this.snapshot = undefined;
-      if (isOld) EduLogger.info('[seqId] snapshot overwrite', entry.seqId, this.current);
-    } else {
-      this.entries.delete(entry.seqId);
-      if (isOld) return false;
+  private next(): RoomEntry | undefined {
+    const { snapshot, entries } = this;
+    const current = this.current ?? 0;
+    const message = entries.get(current ? current + 1 : Math.min(...entries.keys()));
+    const isFirst = !message || !current || (snapshot?.seqId ?? Infinity) <= current;
+    return snapshot && isFirst && this.isDue(snapshot) ? snapshot : message;
+  }
+
+  private isDue({ seqId, askedAt, bridges }: WaitingSnapshot): boolean {
+    const { current } = this;
+    if (!current || seqId === current) return true;
+    // Numbers never fall, unless the service has begun to count anew.
+    if (seqId < current) return seqId < askedAt;
+    return bridges || this.gapAfter === current;
+  }
+
+  private takeSnapshot({ seqId }: WaitingSnapshot): void {
+    if (seqId !== this.current) {
+      EduLogger.info('[seqId] snapshot overwrite', seqId, this.current);
+      this.hasSkipped = true;
     }
-    this.setCurrent(entry.seqId);
-    return true;
+    this.snapshot = undefined;
+    this.dropUpTo(seqId);
+  }
+
+  private dropUpTo(seqId: number): void {
+    for (const id of this.entries.keys()) if (id <= seqId) this.entries.delete(id);
   }
 }

@@ -11,7 +11,7 @@ export class ScriptedRoom {
   readonly data = new EduDataController({
     rawRoomUuid: 'math4',
     apiService: { syncSequence: this.syncSequence, syncSnapShot: this.syncSnapShot },
-    emit: (name, payload) => this.events.push([name, payload as unknown as Record<string, unknown>]),
+    emit: (name, ...payload) => this.events.push([name, payload[0] as unknown as Record<string, unknown>]),
   });
 
   /** The local user, amy2, has entered. */

@@ -124,18 +124,23 @@ export abstract class ClassChat extends RoomValues {
 
   /** Adds what the list lacks of a page; resolves with nothing after a failure, which shows a toast. */
   async getHistoryChatMessage(page: HistoryPage): Promise<ChatHistory | undefined> {
-    const { roomUuid, userUuid } = this.roomInfo;
     try {
-      const reply = await eduSDKApi.getHistoryChatMessage<ChatHistory>({ roomUuid, userUuid, data: page });
-      const records = reply.list.map((entry) => this.fromHistory(entry));
-      this.chatList.takePage(page.sort === OLDEST_FIRST ? records : records.toReversed());
-      return reply;
+      return await this.takeHistory(page);
     } catch (cause) {
       const reason = GenericErrorWrapper(cause);
       this.appStore.uiStore.fireToast('toast.failed_to_send_chat', { reason });
       BizLogger.warn(reason);
       return undefined;
     }
+  }
+
+  /** For callers that try again: a failure is their business, not the user's. */
+  async takeHistory(page: HistoryPage): Promise<ChatHistory> {
+    const { roomUuid, userUuid } = this.roomInfo;
+    const reply = await eduSDKApi.getHistoryChatMessage<ChatHistory>({ roomUuid, userUuid, data: page });
+    const records = reply.list.map((entry) => this.fromHistory(entry));
+    this.chatList.takePage(page.sort === OLDEST_FIRST ? records : records.toReversed());
+    return reply;
   }
 
   /** Somebody else wrote. */

@@ -1,8 +1,7 @@
 import { runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { ClassState, QuitRoomReason } from '../../services/enums';
-import { ROOM_LOST } from '../../services/error-texts';
-import { EduLogger, EduVideoSourceType, GenericError, GenericErrorWrapper } from '../../session-core';
+import { EduLogger, EduVideoSourceType, type GenericError, GenericErrorWrapper } from '../../session-core';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type {
   ClassroomPropertyEvent,
@@ -11,6 +10,7 @@ import type {
 } from '../../session-core/room/events';
 import type { EduRoomStatus, RoomPropertyRecord } from '../../session-core/room/records';
 import type { ClassSchedule } from '../../wire/room';
+import { lossOf } from './failures';
 import type { RoomStore } from './index';
 import { dropLocalStream, followLocalStream } from './local-streams';
 import { RoomLists } from './room-lists';
@@ -102,10 +102,9 @@ async function quit(store: RoomStore, { user, type }: LocalUserRemovedEvent): Pr
   store.noticeQuitRoomWith(QuitRoomReason.Kicked);
 }
 
-async function endWithError(store: RoomStore, { message }: GenericError): Promise<void> {
+async function endWithError(store: RoomStore, error: GenericError): Promise<void> {
   await store.releaseRoom();
-  const error = new GenericError({ message }, { errCode: ROOM_LOST });
-  store.appStore.uiStore.fireDialog('generic-error-dialog', { error });
+  store.appStore.uiStore.fireDialog('generic-error-dialog', { error: lossOf(error) });
 }
 
 /** The event carries the message's cause in `operator`. */

@@ -2,15 +2,17 @@ import { actionBound, makeObservable, reaction, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import type { CheckInResult } from '../../services/edu-sdk-api';
 import { QuitRoomReason } from '../../services/enums';
+import { TOKEN_EXPIRED } from '../../services/error-texts';
 import { reportService } from '../../services/report-service';
 import type { RoomApi } from '../../services/room-api';
-import { EduLogger, GenericErrorWrapper } from '../../session-core';
+import { EduLogger, GenericError, GenericErrorWrapper } from '../../session-core';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
 import type { EduManagerEvents } from '../../session-core/room/events';
 import type { Cause } from '../../wire/room';
 import type { AppStore } from '../root/app-store';
 import { SmallClassStore } from '../small-class';
 import { followCause, type PropertyChange } from './causes';
+import { explained } from './failures';
 import { getSessionConfig, joinClass } from './joining';
 import { Lesson } from './lesson';
 import { takeStreams } from './room-lists';
@@ -141,13 +143,20 @@ export class RoomStore extends Lesson {
 
   /** A login elsewhere ends the class here. */
   async followConnection({ newState, reason }: EduManagerEvents['ConnectionStateChanged'][0]): Promise<void> {
-    runInAction(() => (this.isReconnecting = newState === 'RECONNECTING'));
+    runInAction(() => (this.isLineAway = newState === 'RECONNECTING'));
     if (newState === 'ABORTED' && reason === 'REMOTE_LOGIN') {
       await this.releaseRoom();
       this.appStore.uiStore.fireToast('toast.classroom_remote_join');
       this.noticeQuitRoomWith(QuitRoomReason.Kick);
     }
     reportService.updateConnectionState(newState);
+  }
+
+  /** Another entry, with a new token, is the only way back. */
+  async endExpired(): Promise<void> {
+    await this.releaseRoom();
+    const error = new GenericError({ message: 'the token has expired' }, { errCode: TOKEN_EXPIRED });
+    this.appStore.uiStore.fireDialog('generic-error-dialog', { error });
   }
 
   /** After a release only the started steps are undone: whoever released the room told the user why. */
@@ -163,7 +172,7 @@ export class RoomStore extends Lesson {
     }
     const error = GenericErrorWrapper(cause);
     void reportService.reportElapse('joinRoom', 'end', { result: false, errCode: error.message });
-    uiStore.fireDialog('generic-error-dialog', { error });
+    uiStore.fireDialog('generic-error-dialog', { error: explained(error) });
     throw error;
   }
 }

@@ -24,6 +24,7 @@ import { fireMediaToast } from '../ui/error-toast';
 import { listenToClass } from './class-events';
 import type { RoomStore } from './index';
 import { syncDevices, syncMainStream } from './local-streams';
+import { fetchMissedChat } from './missed-chat';
 import type { Visit } from './visit';
 
 const { teacher, student, assistant } = EduRoleTypeEnum;
@@ -32,6 +33,9 @@ const { teacher, student, assistant } = EduRoleTypeEnum;
 const BOARD_RETRY_MS = 5000;
 /** Ms. A board that isn't there by then is worth a word. */
 const BOARD_PATIENCE_MS = 10_000;
+
+/** Ms. Most people are in by then. */
+const ENTRY_PATIENCE_MS = 3000;
 
 /** Who shows camera and microphone from the start, by room type. Others come onto the podium. */
 const PUBLISHERS = new Map<number, EduRoleTypeEnum[]>([
@@ -53,14 +57,16 @@ export async function joinClass(store: RoomStore, visit: Visit): Promise<void> {
   const { eduManager, uiStore } = store.appStore;
   openRoomApi(store);
   reportStart(store);
-  const checkIn = await visit.until(checkInto(store));
+  const checkIn = await visit.persist(() => checkInto(store));
   store.takeCheckIn(checkIn);
   // The class may be closed already: then it is being released by now.
   visit.check();
   startBoard(store, visit, checkIn.board);
   uiStore.stopLoading();
+  visit.after(ENTRY_PATIENCE_MS, () => runInAction(() => (store.isEntryLate = store.stage === 'entering')));
   eduManager.on('ConnectionStateChanged', (change) => void store.followConnection(change));
-  await visit.until(eduManager.login(store.userUuid));
+  eduManager.on('TokenExpired', () => void store.endExpired());
+  await visit.persist(() => eduManager.login(store.userUuid));
   const classroom = await enterRoom(store, visit);
   openServices(store, classroom);
   await joinMedia(store, visit, classroom);
@@ -128,8 +134,15 @@ async function enterRoom(store: RoomStore, visit: Visit): Promise<EduClassroomMa
   const classroom = store.appStore.eduManager.createClassroom({ roomUuid, roomName });
   visit.classroom = classroom;
   listenToClass(store, visit, classroom);
-  await visit.until(classroom.join({ ...getSessionConfig(store), roomUuid, userName, userUuid }));
+  followOutages(store, visit, classroom);
+  await visit.persist(() => classroom.join({ ...getSessionConfig(store), roomUuid, userName, userUuid }));
   return classroom;
+}
+
+function followOutages(store: RoomStore, visit: Visit, classroom: EduClassroomManager): void {
+  classroom.on('behind-changed', ({ isBehind }) => runInAction(() => (store.isBehind = isBehind)));
+  // Before, nobody has asked for the history yet: that will hold it all.
+  classroom.on('messages-skipped', () => store.stage === 'inside' && void fetchMissedChat(store, visit));
 }
 
 function openServices({ appStore }: RoomStore, { roomUuid, userToken = '' }: EduClassroomManager): void {
@@ -146,6 +159,7 @@ async function joinMedia(store: RoomStore, visit: Visit, classroom: EduClassroom
   const startTime = Number(classroom.getClassroomInfo().roomStatus.startTime) || 0;
   runInAction(() => {
     store.stage = 'inside';
+    store.isEntryLate = false;
     sceneStore._roomManager = classroom;
     sceneStore.startTime = startTime;
   });
@@ -179,7 +193,7 @@ async function publish(
   const { hasVideo = true, hasAudio = true } = classroom.getLocalStreamData()?.stream ?? {};
   const sources = { videoSourceType: EduVideoSourceType.camera, audioSourceType: EduAudioSourceType.mic };
   const stream = { ...sources, streamUuid, streamName: '', hasVideo, hasAudio };
-  await visit.until(classroom.userService!.publishStream(stream));
+  await visit.persist(() => classroom.userService!.publishStream(stream));
   EduLogger.info('toast.publish_business_flow_successfully');
   runInAction(() => (store.sceneStore._cameraEduStream = classroom.getLocalStreamData()?.stream));
   await tryDevices(store, visit, () => openFirstDevices(store));

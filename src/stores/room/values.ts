@@ -25,8 +25,12 @@ export abstract class RoomValues extends IntervalHost {
   roomJoined = false;
   /** Who is in the room is known from "inside" on; the join goes on with the devices. */
   stage: 'outside' | 'entering' | 'inside' = 'outside';
-  /** The messaging line is away, or the room is being fetched anew after that. */
-  isReconnecting = false;
+  /** The messaging line is away, or what was missed meanwhile is still being fetched. */
+  isLineAway = false;
+  /** The service doesn't tell what is new in the room. */
+  isBehind = false;
+  /** The room can be seen, but the user isn't in it yet: nothing that he does would be heard. */
+  isEntryLate = false;
 
   constructor(readonly appStore: AppStore) {
     super();
@@ -35,10 +39,17 @@ export abstract class RoomValues extends IntervalHost {
       joined: observable,
       roomJoined: observable,
       stage: observable,
-      isReconnecting: observable,
+      isLineAway: observable,
+      isBehind: observable,
+      isEntryLate: observable,
       isTeacher: computed,
       isAssistant: computed,
     });
+  }
+
+  /** The class goes on without the user, or he sees what it was. */
+  get isReconnecting(): boolean {
+    return this.isLineAway || this.isBehind || this.isEntryLate;
   }
 
   get eduManager(): EduManager {
@@ -79,6 +90,8 @@ export abstract class RoomValues extends IntervalHost {
     this.joined = false;
     this.roomJoined = false;
     this.stage = 'outside';
-    this.isReconnecting = false;
+    this.isLineAway = false;
+    this.isBehind = false;
+    this.isEntryLate = false;
   }
 }

@@ -1,4 +1,14 @@
+import { growingPause } from '../../base/growing-pause';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
+import { pause } from '../wait';
+import { isRefusal } from './failures';
+
+/** Without a line each try fails at once: together with the pauses they outlast an outage of some seconds. */
+const TRIES = 4;
+/** Ms. */
+const PAUSE = { first: 2000, longest: 8000 };
+/** Ms. After that no further try begins: the user would rather hear of it. */
+const PATIENCE_MS = 25_000;
 
 /** Thrown through the steps of a join when nobody wants the room any more. */
 class RoomReleased extends Error {
@@ -19,6 +29,24 @@ export class Visit {
     const result = await step;
     this.check();
     return result;
+  }
+
+  /** As above, for a step that can be taken again. What the service refuses stays refused. */
+  async persist<T>(step: () => Promise<T>): Promise<T> {
+    const start = performance.now();
+    for (let failures = 1; ; failures++)
+      try {
+        return await this.until(step());
+      } catch (error) {
+        this.check();
+        const isHopeless = failures === TRIES || performance.now() - start > PATIENCE_MS;
+        if (isHopeless || isRefusal(error)) throw error;
+        await this.pause(growingPause(failures, PAUSE));
+      }
+  }
+
+  async pause(ms: number): Promise<void> {
+    await this.until(pause(ms));
   }
 
   /** Unless the visit is over by then. */

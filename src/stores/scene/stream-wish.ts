@@ -1,11 +1,15 @@
+import { growingPause } from '../../base/growing-pause';
 import { BizLogger } from '../../services/biz-logger';
 import { GenericErrorWrapper } from '../../session-core';
 import type { EduUserService } from '../../session-core/room/user-service';
 import { isRefusal } from '../media/refusal';
-import { inTime } from '../wait';
+import { isRefusal as isFinal } from '../room/failures';
+import { inTime, pause } from '../wait';
 
 /** Ms. A dead line answers nothing. */
 const SERVICE_PATIENCE = 10_000;
+/** Ms between two attempts to tell it of a mute. */
+const PAUSE = { first: 2000, longest: 15_000 };
 
 type Medium = keyof Parameters<EduUserService['updateMainStreamState']>[0];
 
@@ -17,6 +21,7 @@ export class StreamWish {
   private readonly unheardMutes = new Set<Medium>();
   /** What was said last of each. */
   private readonly said = new Map<Medium, Promise<void>>();
+  private readonly insisting = new Set<Medium>();
 
   constructor(private readonly userService: () => EduUserService | undefined) {}
 
@@ -33,13 +38,18 @@ export class StreamWish {
     return this.tell(medium, true);
   }
 
+  /** After a failure the caller hears of it, and the service is told again until it has heard. */
   async off(medium: Medium): Promise<void> {
     this.unheardMutes.add(medium);
-    await this.tell(medium, false);
-    this.unheardMutes.delete(medium);
+    try {
+      await this.tellOff(medium);
+    } catch (error) {
+      void this.insist(medium);
+      throw error;
+    }
   }
 
-  /** Nobody waits for it: what the service doesn't hear now is said again after the outage. */
+  /** Nobody waits for it. */
   sayOff(medium: Medium): void {
     this.off(medium).catch((error: unknown) => BizLogger.warn(GenericErrorWrapper(error).message));
   }
@@ -52,6 +62,23 @@ export class StreamWish {
     opening.catch((error: unknown) => {
       if (isRefusal(error)) this.sayOff(medium);
     });
+  }
+
+  /** Others would see a dark camera as one that is on. */
+  private async insist(medium: Medium): Promise<void> {
+    if (this.insisting.has(medium)) return;
+    this.insisting.add(medium);
+    for (let failures = 1; this.isMutedUnheard(medium); failures++) {
+      await pause(growingPause(failures, PAUSE));
+      if (this.isMutedUnheard(medium))
+        await this.tellOff(medium).catch((error: unknown) => isFinal(error) && this.forgetMute(medium));
+    }
+    this.insisting.delete(medium);
+  }
+
+  private async tellOff(medium: Medium): Promise<void> {
+    await this.tell(medium, false);
+    this.unheardMutes.delete(medium);
   }
 
   /** One after the other: what the user wanted last has to arrive last. */

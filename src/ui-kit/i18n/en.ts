@@ -134,6 +134,11 @@ export const en = {
     interrupted: 'Class Interrupted',
     room_lost:
       'The server no longer has you in this classroom. It may have been restarted. Please enter again.',
+    no_answer:
+      'The classroom does not answer. Please check your internet connection and enter again. If the others can’t get in either, try again in a few minutes.',
+    access_ended: 'Access Ended',
+    token_expired:
+      'Your permission for this class has run out. Please open the class again from the page where you entered it.',
   },
   toast: {
     sound_held_back: 'Click anywhere to hear the class. Your browser keeps it silent until then.',

@@ -139,6 +139,9 @@ export const zh: Chinese = {
     no_answer_now: '服务器没有响应，请检查网络连接后重试。',
     interrupted: '课堂已中断',
     room_lost: '你已不在这个教室中，服务器可能已重启。请重新进入教室。',
+    no_answer: '教室没有响应。请检查网络连接后重新进入；如果其他人也无法进入，请过几分钟再试。',
+    access_ended: '访问已到期',
+    token_expired: '你进入这堂课的许可已到期。请回到你进入教室的页面，重新打开课堂。',
   },
   toast: {
     sound_held_back: '点击任意位置即可听到课堂声音，在此之前浏览器会保持静音。',

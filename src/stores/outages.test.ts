@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Attendant, backToReality, SimulatedClass } from './testing/simulated/class';
+import { pass } from './testing/simulated/clock';
+import { GOOD } from './testing/simulated/line';
+
+let lesson: SimulatedClass;
+beforeEach(() => void (lesson = new SimulatedClass(1)));
+afterEach(async () => {
+  await Promise.all([lesson.end(), pass(60_000)]);
+  backToReality();
+});
+
+/** Why the dialog says that the class is over. */
+const reasonOf = ({ member }: Attendant) => member!.store.uiStore.dialog$.value.props;
+
+/** The first `times` requests that match meet this fate. */
+const stage = (match: string, fate: 'fails' | 'hangs', times: number) => (request: string) =>
+  request.includes(match) && times-- > 0 ? fate : undefined;
+
+test.each([
+  ['the check-in', 'PUT /cn/edu/apps/app/v2/rooms/math4/users/', 'fails'],
+  ['the login', '/login', 'fails'],
+  ['the entry', '/entry', 'fails'],
+  ['the entry', '/entry', 'hangs'],
+  ['the snapshot', '/snapshot', 'hangs'],
+] as const)('%s (%s) that %s twice keeps nobody out', async (_what, match, fate) => {
+  lesson.stage = stage(match, fate, 2);
+  const [amy] = lesson.students;
+  void amy!.open();
+  await pass(30_000);
+  const { room, scene } = amy!.member!;
+  expect([room.joined, scene.userList.length, amy!.member!.told]).toEqual([true, 1, []]);
+});
+
+test('a line that is cut on the way in keeps nobody out either', async () => {
+  for (const [i, student] of lesson.students.entries()) {
+    void student.open();
+    await pass(100 + 100 * i);
+    student.line!.cut(12_000);
+  }
+  await pass(60_000);
+  expect(lesson.students.map(({ member }) => [member!.room.joined, member!.told])).toEqual([
+    [true, []],
+    [true, []],
+    [true, []],
+  ]);
+});
+
+test.each([
+  ['PUT /cn/edu/', 'fails'],
+  ['/entry', 'hangs'],
+] as const)(
+  'whoever never gets an answer (%s) is told so in the end, and nothing stays open',
+  async (match, fate) => {
+    lesson.stage = stage(match, fate, Infinity);
+    const [amy] = lesson.students;
+    void amy!.open();
+    await pass(40_000);
+    expect(reasonOf(amy!)).toMatchObject({ error: { errCode: 'NO_ANSWER' } });
+  },
+);
+
+test('a second cut while the first is being made up for: the status line says so, and nothing is told twice', async () => {
+  const { teacher: tom, students } = lesson;
+  const [amy] = students;
+  lesson.stage = stage('/sequences', 'hangs', 1);
+  void tom.open();
+  void amy!.open();
+  await pass(3000);
+  tom.line!.cut(20_000);
+  await pass(1000);
+  void students[0]!.say();
+  void students[0]!.do(({ small }) => small.studentHandsUp(tom.uuid));
+  const { room, told } = tom.member!;
+  const seen: boolean[] = [];
+  for (let s = 0; s < 60; s++) {
+    await pass(1000);
+    seen.push(room.isReconnecting);
+    if (s === 22) tom.line!.cut(20_000);
+  }
+  expect(seen.slice(seen.indexOf(true), seen.lastIndexOf(true) + 1)).not.toContain(false);
+  expect(seen.at(-1)).toBe(false);
+  expect([room.chatMessageList.length, room.unreadMessageCount, told]).toEqual([
+    1,
+    1,
+    ['co_video.received_student_hands_up'],
+  ]);
+});
+
+test.each<[string, (amy: Attendant) => unknown]>([
+  ['cut', (amy) => amy.line!.cut(20_000)],
+  ['missed message', (amy) => (amy.line!.fates = { ...GOOD, lost: 1 })],
+])(
+  'whose token has expired stays in the class until the next %s, and learns then why',
+  async (_what, mishap) => {
+    const { teacher: tom, students } = lesson;
+    const amy = students[0]!;
+    void tom.open();
+    void amy.open(60);
+    await pass(90_000);
+    expect([amy.isIn, amy.member!.told]).toEqual([true, []]);
+    mishap(amy);
+    void tom.say();
+    await pass(30_000);
+    amy.line!.fates = GOOD;
+    void tom.say();
+    await pass(30_000);
+    expect(reasonOf(amy)).toMatchObject({ error: { errCode: 'TOKEN_EXPIRED' } });
+    expect(amy.member!.media.channel).toBeUndefined();
+  },
+);
