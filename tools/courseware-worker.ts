@@ -42,7 +42,9 @@ export const coursewareWorker: Plugin = {
     async handler(_options, bundle) {
       const { code, licenses } = await buildWorker();
       this.emitFile({ type: 'asset', fileName: WORKER, source: code });
-      addNotices(bundle[LICENSES] as Rolldown.OutputAsset, licenses);
+      // Only a page that is given away has them.
+      const notices = bundle[LICENSES] as Rolldown.OutputAsset | undefined;
+      if (notices) addNotices(notices, licenses);
     },
   },
   configureServer(server) {
