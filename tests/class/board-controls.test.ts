@@ -31,7 +31,7 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
 
   await page.getByRole('button', { name: 'Pencil' }).click();
   await page.getByRole('button', { name: 'color' }).click();
-  await page.getByRole('button', { name: '#0073ff' }).click();
+  await page.getByRole('button', { name: 'Blue' }).click();
   expect(await toolbar.locator('.tool.active').getAttribute('aria-label')).toBe('Pencil');
 
   const [left, bottom] = [(await toolbar.boundingBox())!, (await pill.boundingBox())!];

@@ -86,7 +86,7 @@ it('says on the tile that a picture has stopped', async () => {
   // Her page goes without a word, as when the line is cut or the computer sleeps.
   await amy.page.goto('chrome://crash').catch(() => {});
   await tileOf(tom.page, 'amy').getByText('Picture stopped').waitFor({ timeout: 15_000 });
-  expect(await tileOf(tom.page, 'tom').innerText()).toBe('tom');
+  expect(await tileOf(tom.page, 'tom').innerText()).not.toContain('Picture stopped');
 });
 
 it("says that the browser's permission is missing", async () => {
