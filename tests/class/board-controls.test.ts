@@ -32,6 +32,7 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
   await page.getByRole('button', { name: 'Pencil' }).click();
   await page.getByRole('button', { name: 'color' }).click();
   await page.getByRole('button', { name: 'Blue' }).click();
+  await page.locator('.swatches').waitFor({ state: 'detached' });
   expect(await toolbar.locator('.tool.active').getAttribute('aria-label')).toBe('Pencil');
 
   const [left, bottom] = [(await toolbar.boundingBox())!, (await pill.boundingBox())!];
@@ -53,7 +54,12 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
     .locator('[lang]:has(.board)')
     .last()
     .evaluate((root) => root.setAttribute('lang', 'zh'));
+  const texts = page.locator('.textarea-container');
   await tools.first().click();
+  // Her view went along with the text behind the pill, and comes back.
+  await expect
+    .poll(async () => Math.abs((await texts.first().boundingBox())!.y - places[0]!.y), PATIENCE)
+    .toBeLessThan(2);
   await page.mouse.click(places[0]!.x + 15, places[0]!.y + 2);
   const remove = page.getByRole('button', { name: '删除', exact: true });
   await remove.waitFor(PATIENCE);
@@ -62,7 +68,6 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
     host.style.cssText = 'position: fixed; top: 0; left: 0; z-index: 9999';
     document.body.append(host);
   });
-  const texts = page.locator('.textarea-container');
   await page.getByText('the page around').click();
   await page.keyboard.press('Backspace');
   // A press beside the board is one in the classroom.
