@@ -33,7 +33,6 @@ export { PolylineTester } from './geometry/polyline-tester';
 export { RectangleTesting, RectangleTestingResult } from './geometry/rectangle-testing';
 export { VectorTester } from './geometry/vector-tester';
 export { inCircle } from './geometry/vectors';
-export type { TavlaModel } from './loader/script-loader';
 export type { MemberDisplayer } from './members/member-displayer';
 export type { MemberInformation } from './members/member-record';
 export type { MemberStateRecord, PencilOptionsRecord } from './members/member-state';

@@ -8,33 +8,36 @@ import {
   TavlaLayouts,
   WhiteboardRender,
 } from '../../display/index';
-import { createDynamicPpt, type DynamicPptOptions, type LoadRenderer } from '../../ppt/bridge/index';
+import { createDynamicPpt, type DynamicPptOptions } from '../../ppt/bridge/index';
+import type { LibraryNode } from '../engine/index';
 import * as TavlaModel from '../model/index';
-import { registerUnit } from '../model/loader/unit';
 
-const createRender = (loadRenderer: LoadRenderer) => ({
+const TavlaRender = {
   TavlaModel,
   screenshot,
   BezierCurvePainter,
   WhiteboardRender,
   EnginesHub,
-  createDynamicPpt: (options: DynamicPptOptions) => createDynamicPpt(options, loadRenderer),
+  // A class without slides never loads their renderer.
+  createDynamicPpt: (options: DynamicPptOptions) =>
+    createDynamicPpt(options, () => import('../../ppt/index')),
   PluginManager,
   createLayoutDescriptions,
   RenderEngine,
   TavlaLayouts,
-});
+};
 
 /** What a displayer finds in its library node: the model, and the half that draws it. */
 export interface DrawingModules {
   TavlaModel: typeof TavlaModel;
-  TavlaRender: ReturnType<typeof createRender>;
+  TavlaRender: typeof TavlaRender;
 }
 
+const { root, descriptor } = TavlaModel.default;
+
 /** The drawing model and its renderers, which are fetched apart from the rest of the package. */
-export function register(): void {
-  registerUnit((resolve) => ({
-    'tavla-model': TavlaModel,
-    'tavla-render': createRender(resolve('pennet-ppt') as LoadRenderer),
-  }));
-}
+export const drawingNode: LibraryNode<DrawingModules> = {
+  libraryClass: root,
+  modules: { TavlaModel, TavlaRender },
+  appVersion: descriptor.version,
+};

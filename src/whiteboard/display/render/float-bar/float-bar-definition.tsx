@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import type { Rectangle, Size } from '../../../primitives';
-import type { TavlaModel } from '../../../sync/model/index';
+import type * as TavlaModel from '../../../sync/model/index';
 import { register } from '../registry/register';
 import {
   createComponentDefinition,
@@ -12,7 +12,7 @@ import {
 /** What the float bar is told of its target. */
 export interface FloatBarDescription {
   /** The classes by which the bar tells its components apart. */
-  tavlaModel: TavlaModel;
+  tavlaModel: typeof TavlaModel;
   rectangle: Rectangle;
   /** Components that the bar acts on. */
   components: readonly object[];

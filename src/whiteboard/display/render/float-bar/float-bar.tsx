@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { use, useState, type MouseEvent } from 'react';
-import type { Editable, TavlaModel } from '../../../sync/model/index';
+import type * as TavlaModel from '../../../sync/model/index';
+import type { Editable } from '../../../sync/model/index';
 import type { NodeContext } from '../../engine/html/node-context';
 import { CNode } from '../../engine/index';
 import { coversAround } from './covers';
@@ -18,7 +19,7 @@ interface BarProps extends FloatBarDescription {
 
 /** What can be done to these; of something locked, only its lock can be changed. */
 function itemsFor(
-  { ImageShape, TextareaShape }: TavlaModel,
+  { ImageShape, TextareaShape }: typeof TavlaModel,
   components: readonly object[],
   tools: BarTools,
 ): Item[] {

@@ -1,5 +1,6 @@
 import { copy } from '../../engine/index';
-import type { ApplianceManager, PptRecord, SceneNode, ScenePath, TavlaModel } from '../../model/index';
+import type * as TavlaModel from '../../model/index';
+import type { ApplianceManager, PptRecord, SceneNode, ScenePath } from '../../model/index';
 import { pathOfText, textOfPath } from '../../model/scenes/scene-path';
 
 /** What stands at a path of the scene tree. */
@@ -63,7 +64,11 @@ export function readEntireScenes(model: ApplianceManager): Record<string, SceneR
   return Object.fromEntries([...directories].map(([text, directory]) => [text, scenesOf(model, directory)]));
 }
 
-export function typeOfPath(model: ApplianceManager, { SceneNode }: TavlaModel, path: string): ScenePathType {
+export function typeOfPath(
+  model: ApplianceManager,
+  { SceneNode }: typeof TavlaModel,
+  path: string,
+): ScenePathType {
   const found = model.scenes.findSceneOrGroup(pathOfText(path));
   if (!found) return ScenePathType.None;
   return found instanceof SceneNode ? ScenePathType.Page : ScenePathType.Dir;
