@@ -67,6 +67,8 @@ export default defineConfig({
           name: 'class',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
+          // They would else test the build of before the last change.
+          globalSetup: 'tools/fresh-build.js',
         },
       },
     ],

@@ -1,4 +1,5 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { availableParallelism, loadavg } from 'node:os';
 import path from 'node:path';
 import { buildAll, checkNode, installPackages, ROOT, run } from './prepare.js';
 import { installTestPrograms } from './test-programs.js';
@@ -14,16 +15,23 @@ const CHECKS = [
   ['unused code', 'knip', []],
 ];
 
+const CORES = availableParallelism();
+
+/** Others' work, before ours begins. */
+const LOAD_BEFORE = loadavg()[0];
+
+/** Pages that draw, play and talk need the machine's time: three lessons at once fill eight cores. */
+const LESSONS_AT_ONCE = Math.max(1, Math.min(3, Math.floor(CORES / 2)));
+
 /**
- * One after the other: pages that draw, play and talk need the machine's time, and three lessons at once
- * fill it. `npx vitest run --project class` runs one suite alone.
+ * One after the other. `npx vitest run --project class` runs one suite alone.
  *
  * @type {[name: string, projects: string[], options: string[]][]}
  */
 const SUITES = [
   ['units and services', ['node', 'dom'], []],
   ['units in a browser', ['browser'], []],
-  ['people in a class', ['class'], ['--maxWorkers=3']],
+  ['people in a class', ['class'], [`--maxWorkers=${LESSONS_AT_ONCE}`]],
 ];
 
 /** More failing files than this are no accident of timing. */
@@ -41,8 +49,18 @@ for (const suite of SUITES) await runSuite(...suite);
 
 if (verdicts.length) console.log(`\n${verdicts.join('\n')}`);
 const { passed, failed, skipped } = count;
+const excuse = verdicts.length && whyTooSlow();
+if (excuse)
+  console.log(`\n${excuse} What ran out of time may be sound: run it alone, or on an idle machine.`);
 console.log(`\n${passed} passed, ${failed} failed${skipped ? `, ${skipped} skipped` : ''}`);
 process.exitCode = failed ? 1 : 0;
+
+/** A machine that has no time for the tests makes sound code fail. */
+function whyTooSlow() {
+  const load = `load ${LOAD_BEFORE.toFixed(1)}, ${CORES} cores`;
+  if (LOAD_BEFORE > CORES / 2) return `This machine was busy before the tests began (${load}).`;
+  return CORES < 4 && `This machine has few cores for whole classes (${load}).`;
+}
 
 function runProgram(name, args) {
   return run(path.join(ROOT, 'node_modules', '.bin', name), args, { quiet: true });

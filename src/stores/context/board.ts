@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
-import { pick } from '../../base/pick';
 import { useBoardStore, useSceneStore } from './core-context';
+import { fields, together } from './fields';
 
 const DRAWING = [
   'room',
@@ -52,14 +52,14 @@ export function useBoardContext() {
     (element: HTMLElement | null) => (element ? board.mount(element) : board.unmount()),
     [board],
   );
-  return {
-    ...pick(board, ...DRAWING, ...COURSEWARE),
-    ...pick(useSceneStore(), 'startOrStopSharing'),
+  return together(fields(board, ...DRAWING, ...COURSEWARE), fields(useSceneStore(), 'startOrStopSharing'), {
     /** A ref callback: an element mounts the board there, nothing takes it away. */
     mountToDOM,
-    downloadList: board.downloadList.filter(({ taskUuid }) => taskUuid),
+    get downloadList() {
+      return board.downloadList.filter(({ taskUuid }) => taskUuid);
+    },
     openCloudResource: board.putSceneByResourceUuid,
     refreshCloudResources: board.refreshState,
     doUpload: board.handleUpload,
-  };
+  });
 }

@@ -1,25 +1,33 @@
-import { pick } from '../../base/pick';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { ClassState } from '../../services/enums';
 import type { AppStore } from '../root/app-store';
 import { orExplain } from '../ui/error-toast';
 import { useAppStore, useRoomStore, useSceneStore, useSmallClassStore, useUIStore } from './core-context';
+import { fields, together } from './fields';
 
 /** What happens in the class: who is there, who speaks, who raises a hand. */
 
 export function useChatContext() {
   const scene = useSceneStore();
   const room = useRoomStore();
-  return {
-    isHost: scene.sceneVideoConfig.isHost,
-    messageList: room.chatMessageList,
-    /** The room is entered: what was said in it can be asked for. */
-    hasHistory: room.stage === 'inside',
-    ...pick(room, 'getHistoryChatMessage', 'sendMessage', 'addChatMessage', 'unreadMessageCount'),
-    ...pick(room, 'say', 'sayAgain'),
-    ...pick(scene, 'muteChat', 'unmuteChat', 'canChatting'),
-    ...pick(useUIStore(), 'chatCollapse', 'toggleChatMinimize'),
-  };
+  return together(
+    fields(room, 'getHistoryChatMessage', 'sendMessage', 'addChatMessage', 'unreadMessageCount'),
+    fields(room, 'say', 'sayAgain'),
+    fields(scene, 'muteChat', 'unmuteChat', 'canChatting'),
+    fields(useUIStore(), 'chatCollapse', 'toggleChatMinimize'),
+    {
+      get isHost() {
+        return scene.sceneVideoConfig.isHost;
+      },
+      get messageList() {
+        return room.chatMessageList;
+      },
+      /** The room is entered: what was said in it can be asked for. */
+      get hasHistory() {
+        return room.stage === 'inside';
+      },
+    },
+  );
 }
 
 type Outage = 'reconnecting' | 'media_blocked' | 'board_reconnecting' | 'board_ended';
@@ -32,73 +40,81 @@ function outageOf({ roomStore, mediaStore, boardStore }: AppStore): Outage | und
 }
 
 export function useRoomContext() {
-  const scene = useSceneStore();
-  const room = useRoomStore();
-  return {
-    ...pick(scene, 'sceneType', 'roomInfo', 'startNativeScreenShareBy'),
-    ...pick(scene, 'muteVideo', 'unmuteVideo', 'muteAudio', 'unmuteAudio'),
-    isCourseStart: scene.classState !== ClassState.beforeStart,
-    joinRoom: room.join,
-    /** Which line is away, if one is. */
-    outage: outageOf(useAppStore()),
-    ...pick(room, 'kickOutBan', 'kickOutOnce', 'liveClassStatus'),
-    ...pick(useAppStore(), 'destroyRoom'),
-    ...pick(useUIStore(), 'removeDialog'),
-    ...pick(room.smallClassStore, 'teacherAcceptHandsUp', 'teacherRejectHandsUp'),
-    ...pick(room.smallClassStore, 'handsUpStudentList', 'processUserCount'),
-  };
+  const app = useAppStore();
+  const { sceneStore: scene, roomStore: room, uiStore } = app;
+  return together(
+    fields(scene, 'sceneType', 'roomInfo', 'startNativeScreenShareBy'),
+    fields(scene, 'muteVideo', 'unmuteVideo', 'muteAudio', 'unmuteAudio'),
+    fields(room, 'kickOutBan', 'kickOutOnce', 'liveClassStatus'),
+    fields(app, 'destroyRoom'),
+    fields(uiStore, 'removeDialog'),
+    fields(room.smallClassStore, 'teacherAcceptHandsUp', 'teacherRejectHandsUp'),
+    fields(room.smallClassStore, 'handsUpStudentList', 'processUserCount'),
+    {
+      joinRoom: room.join,
+      get isCourseStart() {
+        return scene.classState !== ClassState.beforeStart;
+      },
+      /** Which line is away, if one is. */
+      get outage() {
+        return outageOf(app);
+      },
+    },
+  );
 }
 
 export function useRoomDiagnosisContext() {
-  return pick(useRoomStore(), 'navigationState');
+  return fields(useRoomStore(), 'navigationState');
 }
 
 export function useUserListContext() {
   const small = useSmallClassStore();
-  return {
-    localUserUuid: useAppStore().roomInfo.userUuid,
-    myRole: small.role,
-    ...pick(small, 'rosterUserList', 'teacherName', 'assistantNames'),
-    ...pick(small, 'handleRosterClick', 'revokeCoVideo', 'teacherAcceptHandsUp'),
-    acceptedUserList: small.acceptedList,
-    ...pick(useSceneStore(), 'userList'),
-  };
+  return together(
+    fields(small, 'rosterUserList', 'teacherName', 'assistantNames'),
+    fields(small, 'handleRosterClick', 'revokeCoVideo', 'teacherAcceptHandsUp'),
+    fields(useSceneStore(), 'userList'),
+    {
+      localUserUuid: useAppStore().roomInfo.userUuid,
+      myRole: small.role,
+      get acceptedUserList() {
+        return small.acceptedList;
+      },
+    },
+  );
 }
 
 export function useHandsUpContext() {
   const small = useSmallClassStore();
-  return {
-    ...pick(small, 'teacherUuid', 'onlineUserCount', 'processUserCount', 'coVideoUsers'),
-    ...pick(small, 'handsUpState', 'teacherHandsUpState', 'handsUpStudentList'),
-    ...pick(small, 'studentHandsUp', 'studentCancelHandsUp'),
-    ...pick(small, 'teacherAcceptHandsUp', 'teacherRejectHandsUp'),
-  };
+  return together(
+    fields(small, 'teacherUuid', 'onlineUserCount', 'processUserCount', 'coVideoUsers'),
+    fields(small, 'handsUpState', 'teacherHandsUpState', 'handsUpStudentList'),
+    fields(small, 'studentHandsUp', 'studentCancelHandsUp'),
+    fields(small, 'teacherAcceptHandsUp', 'teacherRejectHandsUp'),
+  );
 }
 
 /** Both operations reject when the service refuses, and a toast says why. */
 export function useRecordingContext() {
   const { params, uiStore } = useAppStore();
-  const { isRecording, roomUuid } = useSceneStore();
+  const scene = useSceneStore();
   const record = async (state: 0 | 1, url?: string) => {
-    await orExplain(uiStore, eduSDKApi.updateRecordingState({ roomUuid, state, url }));
+    await orExplain(uiStore, eduSDKApi.updateRecordingState({ roomUuid: scene.roomUuid, state, url }));
   };
-  return {
-    isRecording,
+  return together(fields(scene, 'isRecording'), {
     startRecording: () => record(1, params.config.recordUrl),
     stopRecording: () => record(0),
-  };
+  });
 }
 
 export function usePrivateChatContext() {
   const { roomUuid } = useRoomStore().roomInfo;
   const uiStore = useUIStore();
-  return {
+  return together(fields(useSmallClassStore(), 'hasPrivateConversation', 'inPrivateConversation'), {
     async onStartPrivateChat(userUuid: string) {
       await orExplain(uiStore, eduSDKApi.startPrivateChat(roomUuid, userUuid));
     },
     async onStopPrivateChat(userUuid: string) {
       await orExplain(uiStore, eduSDKApi.stopPrivateChat(roomUuid, userUuid));
     },
-    ...pick(useSmallClassStore(), 'hasPrivateConversation', 'inPrivateConversation'),
-  };
+  });
 }

@@ -1,5 +1,4 @@
 import { useCallback, useState } from 'react';
-import { pick } from '../../base/pick';
 import type { PretestStore } from '../pretest';
 import type { DeviceTestError } from '../pretest/device-test';
 import { fireMediaToast } from '../ui/error-toast';
@@ -12,40 +11,52 @@ import {
   useSmallClassStore,
   useUIStore,
 } from './core-context';
+import { fields, together } from './fields';
 
 /** Streams, devices and the shared screen. */
 
 export function useStreamContext() {
-  return pick(useSceneStore(), 'streamList');
+  return fields(useSceneStore(), 'streamList');
 }
 
 export function useStreamListContext() {
   const scene = useSceneStore();
-  const { cameraEduStream } = scene;
-  return {
-    ...pick(scene, 'teacherStream', 'studentStreams'),
-    ...pick(scene, 'muteAudio', 'unmuteAudio', 'muteVideo', 'unmuteVideo'),
-    /** With what is really sent, also where a device is missing. */
-    streamList: scene.sentStreams,
-    localStream: cameraEduStream && scene.asSent(cameraEduStream),
-    onPodiumStudentStreams: useSmallClassStore().studentStreams,
-    ...pick(useBoardStore(), 'grantUserPermission', 'revokeUserPermission'),
-  };
+  const small = useSmallClassStore();
+  return together(
+    fields(scene, 'teacherStream', 'studentStreams'),
+    fields(scene, 'muteAudio', 'unmuteAudio', 'muteVideo', 'unmuteVideo'),
+    fields(useBoardStore(), 'grantUserPermission', 'revokeUserPermission'),
+    {
+      /** With what is really sent, also where a device is missing. */
+      get streamList() {
+        return scene.sentStreams;
+      },
+      get localStream() {
+        const { cameraEduStream } = scene;
+        return cameraEduStream && scene.asSent(cameraEduStream);
+      },
+      get onPodiumStudentStreams() {
+        return small.studentStreams;
+      },
+    },
+  );
 }
 
 export function useScreenShareContext() {
   const scene = useSceneStore();
-  return {
-    nativeAppWindowItems: scene.customScreenShareItems,
-    ...pick(scene, 'screenShareStream', 'screenEduStream', 'startOrStopSharing'),
-  };
+  return together(fields(scene, 'screenShareStream', 'screenEduStream', 'startOrStopSharing'), {
+    get nativeAppWindowItems() {
+      return scene.customScreenShareItems;
+    },
+  });
 }
 
 /** What there is to choose from, and what was chosen. */
-const deviceLists = (store: PretestStore) => ({
-  ...pick(store, 'cameraList', 'microphoneList', 'speakerList', 'microphoneLevel'),
-  ...pick(store, 'cameraId', 'microphoneId', 'speakerId'),
-});
+const deviceLists = (store: PretestStore) =>
+  together(
+    fields(store, 'cameraList', 'microphoneList', 'speakerList', 'microphoneLevel'),
+    fields(store, 'cameraId', 'microphoneId', 'speakerId'),
+  );
 
 /** The test reports its failures to the handler. */
 const reported = (): void => {};
@@ -71,25 +82,29 @@ export function usePretestContext() {
       unsubscribe();
     };
   }, [store]);
-  return {
-    ...deviceLists(store),
-    ...pick(store, 'changeTestCamera', 'changeTestMicrophone'),
-    ...pick(store, 'changeTestMicrophoneVolume', 'changeTestSpeakerVolume'),
-    startPretestCamera: store.openTestCamera,
-    stopPretestCamera: store.closeTestCamera,
-    startPretestMicrophone: store.openTestMicrophone,
-    stopPretestMicrophone: store.closeTestMicrophone,
-    pretestCameraRenderer: store.cameraRenderer,
-    isMirror,
-    setMirror,
-    cameraError: Boolean(camera.error),
-    microphoneError: Boolean(microphone.error),
-    /** The error is that the browser's permission is missing. */
-    cameraRefused: Boolean(camera.refused),
-    microphoneRefused: Boolean(microphone.refused),
-    /** Opens both devices; the result closes them. For an effect of the page. */
-    installPretest,
-  };
+  return together(
+    deviceLists(store),
+    fields(store, 'changeTestCamera', 'changeTestMicrophone'),
+    fields(store, 'changeTestMicrophoneVolume', 'changeTestSpeakerVolume'),
+    {
+      startPretestCamera: store.openTestCamera,
+      stopPretestCamera: store.closeTestCamera,
+      startPretestMicrophone: store.openTestMicrophone,
+      stopPretestMicrophone: store.closeTestMicrophone,
+      get pretestCameraRenderer() {
+        return store.cameraRenderer;
+      },
+      isMirror,
+      setMirror,
+      cameraError: Boolean(camera.error),
+      microphoneError: Boolean(microphone.error),
+      /** The error is that the browser's permission is missing. */
+      cameraRefused: Boolean(camera.refused),
+      microphoneRefused: Boolean(microphone.refused),
+      /** Opens both devices; the result closes them. For an effect of the page. */
+      installPretest,
+    },
+  );
 }
 
 export function useMediaContext() {
@@ -119,19 +134,25 @@ export function useMediaContext() {
     () => store.init({ video: !store.cameraList.length, audio: !store.microphoneList.length }),
     [store],
   );
-  return {
-    isNative: useAppStore().isDesktopShell,
-    ...pick(media, 'cpuUsage', 'networkQuality', 'enableMediaEncryption'),
-    networkLatency: media.delay,
-    packetLostRate: media.localPacketLostRate,
-    ...deviceLists(store),
-    ...pick(store, 'cameraRenderer'),
-    ...pick(ui, 'removeDialog'),
-    /** Fills the lists that are still empty. The browser may ask for permission to name the devices. */
-    listDevices,
-    /** "camera", "microphone" or "speaker". */
-    changeDevice,
-    /** "speaker" or "microphone". */
-    changeAudioVolume,
-  };
+  return together(
+    fields(media, 'cpuUsage', 'networkQuality', 'enableMediaEncryption'),
+    deviceLists(store),
+    fields(store, 'cameraRenderer'),
+    fields(ui, 'removeDialog'),
+    {
+      isNative: useAppStore().isDesktopShell,
+      get networkLatency() {
+        return media.delay;
+      },
+      get packetLostRate() {
+        return media.localPacketLostRate;
+      },
+      /** Fills the lists that are still empty. The browser may ask for permission to name the devices. */
+      listDevices,
+      /** "camera", "microphone" or "speaker". */
+      changeDevice,
+      /** "speaker" or "microphone". */
+      changeAudioVolume,
+    },
+  );
 }

@@ -1,23 +1,21 @@
-import { pick } from '../../base/pick';
 import type { AppPlugin } from '../ui/app-plugin';
 import { useAppStore, useBoardStore, useRoomStore, useUIStore } from './core-context';
+import { fields, together } from './fields';
 
 /** What the application around the class needs: toasts, dialogs, launch options and extension apps. */
 
 export function useGlobalContext() {
   const { params } = useAppStore();
   const ui = useUIStore();
-  return {
-    ...pick(ui, 'loading', 'checked', 'updateChecked'),
-    ...pick(ui, 'addDialog', 'removeDialog', 'dialogQueue', 'fireDialog', 'dialog$'),
-    ...pick(ui, 'addToast', 'removeToast', 'toastQueue', 'fireToast', 'toast$'),
-    ...pick(ui, 'isSoundHeldBack', 'hideAutoplayNotification'),
-    toastEventObserver: ui.toast$,
-    dialogEventObserver: ui.dialog$,
-    ...pick(useBoardStore(), 'isFullScreen'),
-    params,
-    ...pick(params, 'mainPath', 'language'),
-  };
+  return together(
+    fields(ui, 'loading', 'checked', 'updateChecked'),
+    fields(ui, 'addDialog', 'removeDialog', 'dialogQueue', 'fireDialog', 'dialog$'),
+    fields(ui, 'addToast', 'removeToast', 'toastQueue', 'fireToast', 'toast$'),
+    fields(ui, 'isSoundHeldBack', 'hideAutoplayNotification'),
+    fields(useBoardStore(), 'isFullScreen'),
+    fields(params, 'mainPath', 'language'),
+    { params, toastEventObserver: ui.toast$, dialogEventObserver: ui.dialog$ },
+  );
 }
 
 export function useAppPluginContext() {

@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
-import { pick } from '../../base/pick';
 import type { AppStore } from '../root/app-store';
 import { switchDevice } from '../small-class/switch-device';
 import { fireErrorToast, fireMediaToast } from '../ui/error-toast';
 import { useAppStore, useSceneStore, useSmallClassStore } from './core-context';
+import { fields, together } from './fields';
 
 /** The video tiles and what their buttons do. The board and the podium obey only whoever leads the class. */
 
@@ -41,22 +41,33 @@ const noStar = async (_userUuid: string): Promise<void> => {};
 
 export function useVideoControlContext() {
   const scene = useSceneStore();
-  return {
-    ...pick(scene, 'teacherStream', 'studentStreams', 'sceneVideoConfig', 'isHost'),
-    firstStudent: scene.studentStreams[0],
-    ...useTileActions(),
-    onSendStar: noStar,
-    canHoverHideOffAllPodium: useSmallClassStore().acceptedList.length > 0,
-  };
+  const small = useSmallClassStore();
+  return together(
+    fields(scene, 'teacherStream', 'studentStreams', 'sceneVideoConfig', 'isHost'),
+    useTileActions(),
+    {
+      get firstStudent() {
+        return scene.studentStreams[0];
+      },
+      onSendStar: noStar,
+      get canHoverHideOffAllPodium() {
+        return small.acceptedList.length > 0;
+      },
+    },
+  );
 }
 
 export function useSmallClassVideoControlContext() {
-  const { studentStreams, sendReward } = useSmallClassStore();
-  return {
-    ...pick(useSceneStore(), 'teacherStream', 'sceneVideoConfig'),
-    studentStreams,
-    firstStudent: studentStreams[0],
-    ...pick(useTileActions(), 'onCameraClick', 'onMicClick', 'onWhiteboardClick', 'onOffPodiumClick'),
-    onSendStar: sendReward,
-  };
+  const small = useSmallClassStore();
+  return together(
+    fields(useSceneStore(), 'teacherStream', 'sceneVideoConfig'),
+    fields(small, 'studentStreams'),
+    fields(useTileActions(), 'onCameraClick', 'onMicClick', 'onWhiteboardClick', 'onOffPodiumClick'),
+    {
+      get firstStudent() {
+        return small.studentStreams[0];
+      },
+      onSendStar: small.sendReward,
+    },
+  );
 }
