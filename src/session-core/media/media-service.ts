@@ -4,8 +4,7 @@ import type { MediaRelay } from '../../wire/rest';
 import { GenericError, GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
 import { reportService } from '../setup';
-import type { OrvanaDesktopRTCWrapper } from './desktop';
-import type { NativeDevice } from './desktop/engine';
+import type { NativeDevice, NativeEngine } from './desktop/engine';
 import type { MediaWrapper, SharedEvents } from './media-wrapper';
 import type {
   CameraOptions,
@@ -20,7 +19,6 @@ import type {
 import { LocalUserRenderer, type RemoteUserRenderer } from './renderers';
 import type { ConnectionChange, LocalVideoStats, RemoteVideoStats, RenderFigures } from './reports';
 import type { RemoteUser, VideoTrack } from './tracks';
-import type { OrvanaWebRtcWrapper } from './web';
 import { followWrapper } from './wrapper-events';
 import { createWrapper, unfollowDevices } from './wrappers';
 
@@ -93,13 +91,9 @@ export class MediaService extends Emitter<MediaServiceEvents> {
     return !this.isDesktopShell;
   }
 
-  /** The wrapper, seen as the one or the other. */
-  get web(): OrvanaWebRtcWrapper {
-    return this.sdkWrapper as OrvanaWebRtcWrapper;
-  }
-
-  get desktop(): OrvanaDesktopRTCWrapper {
-    return this.sdkWrapper as OrvanaDesktopRTCWrapper;
+  /** The desktop's. */
+  get engine(): NativeEngine | undefined {
+    return this.sdkWrapper.engine;
   }
 
   fire<K extends keyof MediaServiceEvents>(event: K, ...payload: MediaServiceEvents[K]): void {
@@ -169,14 +163,14 @@ export class MediaService extends Emitter<MediaServiceEvents> {
 
   async openCamera(options?: CameraOptions): Promise<void> {
     await this.sdkWrapper.openCamera(options);
-    this.cameraRenderer = this.rendererOf(this.web.cameraTrack, this.cameraRenderer);
+    this.cameraRenderer = this.rendererOf(this.sdkWrapper.cameraTrack, this.cameraRenderer);
   }
 
   async closeCamera(): Promise<void> {
     try {
       await this.sdkWrapper.closeCamera();
     } finally {
-      if (!this.web.cameraTrack) {
+      if (!this.sdkWrapper.cameraTrack) {
         this.cameraRenderer?.stop();
         this.cameraRenderer = undefined;
       }
@@ -193,14 +187,14 @@ export class MediaService extends Emitter<MediaServiceEvents> {
 
   async openMicrophone(options?: MicrophoneOptions): Promise<void> {
     await this.sdkWrapper.openMicrophone(options);
-    this.microphoneTrack = this.isWeb ? this.web.microphoneTrack : {};
+    this.microphoneTrack = this.sdkWrapper.microphoneTrack;
   }
 
   async closeMicrophone(): Promise<void> {
     try {
       await this.sdkWrapper.closeMicrophone();
     } finally {
-      this.microphoneTrack = this.web.microphoneTrack;
+      this.microphoneTrack = this.sdkWrapper.microphoneTrack;
     }
   }
 
@@ -233,50 +227,50 @@ export class MediaService extends Emitter<MediaServiceEvents> {
   }
 
   getCameraLabel(): string {
-    if (this.isWeb) return this.web.cameraTrack?.getTrackLabel() ?? '';
-    return nameOf(this.getNativeCurrentVideoDevice(), this.getNativeVideoDevices());
+    return this.sdkWrapper.labelOf('camera');
   }
 
   getMicrophoneLabel(): string {
-    if (this.isWeb) return this.web.microphoneTrack?.getTrackLabel() ?? '';
-    return nameOf(this.getNativeCurrentAudioDevice(), this.getNativeAudioDevices());
+    return this.sdkWrapper.labelOf('microphone');
   }
 
   getTestCameraLabel(): string {
-    return this.isWeb ? (this.web.cameraTestTrack?.getTrackLabel() ?? '') : this.getCameraLabel();
+    return this.sdkWrapper.labelOf('testCamera');
   }
 
   getTestMicrophoneLabel(): string {
-    return this.isWeb ? (this.web.microphoneTestTrack?.getTrackLabel() ?? '') : this.getMicrophoneLabel();
+    return this.sdkWrapper.labelOf('testMicrophone');
   }
 
   /** A page can't know. */
   getSpeakerLabel(): string {
-    return this.isWeb ? '' : this.getNativeSpeakerLabel();
+    return this.sdkWrapper.labelOf('speaker');
   }
 
+  // Of the desktop. A page has no such devices.
+
   getNativeCurrentVideoDevice(): string {
-    return this.desktop.devices.currentCamera();
+    return this.sdkWrapper.devices?.currentCamera() ?? '';
   }
 
   getNativeVideoDevices(): NativeDevice[] {
-    return this.desktop.devices.cameras();
+    return this.sdkWrapper.devices?.cameras() ?? [];
   }
 
   getNativeCurrentAudioDevice(): string {
-    return this.desktop.devices.currentMicrophone();
+    return this.sdkWrapper.devices?.currentMicrophone() ?? '';
   }
 
   getNativeAudioDevices(): NativeDevice[] {
-    return this.desktop.devices.microphones();
+    return this.sdkWrapper.devices?.microphones() ?? [];
   }
 
   getNativeSpeakerLabel(): string {
-    return this.desktop.devices.speakerLabel();
+    return this.sdkWrapper.devices?.speakerLabel() ?? '';
   }
 
   getPlaybackVolume(): number {
-    return this.isWeb ? 100 : this.desktop.getPlaybackVolume();
+    return this.sdkWrapper.getPlaybackVolume();
   }
 
   async changePlaybackVolume(volume: number): Promise<void> {
@@ -287,14 +281,14 @@ export class MediaService extends Emitter<MediaServiceEvents> {
     return this.sdkWrapper.enableMediaEncryptionConfig(enable, config);
   }
 
-  /** For the joins that follow. The desktop's engine finds its way by itself. */
+  /** For the joins that follow. */
   useRelay(relay: MediaRelay): void {
-    if (this.isWeb) this.web.useRelay(relay);
+    this.sdkWrapper.useRelay(relay);
   }
 
   async openTestCamera(options?: CameraOptions): Promise<void> {
     await this.sdkWrapper.openTestCamera(options);
-    this.cameraTestRenderer = this.rendererOf(this.web.cameraTestTrack, this.cameraTestRenderer);
+    this.cameraTestRenderer = this.rendererOf(this.sdkWrapper.cameraTestTrack, this.cameraTestRenderer);
   }
 
   closeTestCamera(): void {
@@ -306,7 +300,7 @@ export class MediaService extends Emitter<MediaServiceEvents> {
   async changeTestCamera(deviceId: string): Promise<void> {
     await this.sdkWrapper.changeTestCamera(deviceId);
     if (this.isWeb)
-      this.cameraTestRenderer = this.rendererOf(this.web.cameraTestTrack, this.cameraTestRenderer);
+      this.cameraTestRenderer = this.rendererOf(this.sdkWrapper.cameraTestTrack, this.cameraTestRenderer);
   }
 
   changeTestResolution(config: EncoderConfig | string): Promise<void> {
@@ -329,7 +323,7 @@ export class MediaService extends Emitter<MediaServiceEvents> {
   async prepareScreenShare(options: ScreenShareOptions = {}): Promise<ShareableWindow[] | void> {
     if (this.isDesktopShell) return this.sdkWrapper.prepareScreenShare();
     await this.sdkWrapper.prepareScreenShare(options);
-    const { screenVideoTrack } = this.web;
+    const { screenVideoTrack } = this.sdkWrapper;
     this.screenRenderer = screenVideoTrack && this.newRenderer('screen', screenVideoTrack);
   }
 
@@ -379,9 +373,6 @@ export class MediaService extends Emitter<MediaServiceEvents> {
     return new LocalUserRenderer({ context: this, uid: 0, channel: 0, videoTrack, sourceType });
   }
 }
-
-const nameOf = (id: string, devices: NativeDevice[]): string =>
-  devices.find(({ deviceid }) => deviceid === id)?.devicename ?? '';
 
 function dropRenderer(renderer: LocalUserRenderer | undefined, name: string): undefined {
   if (!renderer) return;

@@ -19,8 +19,12 @@ import type {
   VideoStateChange,
   VolumeReport,
 } from './reports';
+import type { LocalAudioTrack } from '../../webrtc-client';
+import type { MediaRelay } from '../../wire/rest';
+import type { NativeDevices } from './desktop/devices';
+import type { NativeEngine } from './desktop/engine';
 import type { StreamCoordinator } from './stream-coordinator';
-import type { RemoteUser } from './tracks';
+import type { RemoteUser, VideoTrack } from './tracks';
 
 /** Fired again by the service just as the wrapper sends them. */
 export interface SharedEvents {
@@ -58,12 +62,33 @@ export interface MediaWrapperEvents extends SharedEvents {
   'user-info-updated': [event: { uid: number; state: number; type: 'video' | 'audio'; msg: unknown }];
 }
 
+/** Devices that have a name, and those of the device test. */
+export type NamedDevice = 'camera' | 'microphone' | 'speaker' | 'testCamera' | 'testMicrophone';
+
 /** What the media service runs over: the WebRTC client in a page (web/), the native engine in the desktop shell (desktop/). */
 export interface MediaWrapper extends Emitter<MediaWrapperEvents> {
   /** Page: the main WebRTC client. Desktop: the native engine. */
   readonly client: unknown;
-  /** Pages only. */
+  /** In the main channel. */
+  readonly joined: boolean;
+  /** In the desktop shell only. */
+  readonly engine?: NativeEngine;
+  readonly devices?: NativeDevices;
+
+  // In a page only: the engine draws by itself.
   readonly streamCoordinator?: StreamCoordinator;
+  readonly cameraTrack?: VideoTrack;
+  readonly cameraTestTrack?: VideoTrack;
+  readonly microphoneTestTrack?: LocalAudioTrack;
+  readonly screenVideoTrack?: VideoTrack;
+  /** Whether a device that opens in the channel is sent. */
+  publishedVideo?: boolean;
+  publishedAudio?: boolean;
+
+  /** While the microphone is open; of the engine's an empty record. */
+  readonly microphoneTrack?: LocalAudioTrack | Record<string, never>;
+  /** Empty when it isn't open, or can't be known. */
+  labelOf(device: NamedDevice): string;
   /** A page resolves with the local uid. */
   join(join: ChannelJoin): Promise<number | void>;
   /** A page resolves with the channel's new client. */
@@ -75,6 +100,9 @@ export interface MediaWrapper extends Emitter<MediaWrapperEvents> {
   startScreenShare(start: ScreenShareStart): Promise<number | void>;
   /** From 0 to 100. */
   changePlaybackVolume(volume: number): void;
+  getPlaybackVolume(): number;
+  /** For the joins that follow. */
+  useRelay(relay: MediaRelay): void;
 
   // The service offers these just as its wrapper does.
   leaveSubChannel(channel: string): Promise<void>;

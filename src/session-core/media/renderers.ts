@@ -1,6 +1,7 @@
 import { v4 as uuid } from 'uuid';
 import { LocalVideoRenderState, RemoteVideoRenderState } from '../enums';
 import { EduLogger } from '../logging/logger';
+import type { NativeEngine } from './desktop/engine';
 import type { MediaService } from './media-service';
 import type { VideoPlayOptions, VideoTrack } from './tracks';
 
@@ -62,12 +63,9 @@ abstract class UserRenderer {
     return this.#context.isDesktopShell;
   }
 
-  get web(): MediaService['web'] {
-    return this.#context.web;
-  }
-
-  get desktop(): MediaService['desktop'] {
-    return this.#context.desktop;
+  /** In the desktop shell it draws by itself. */
+  protected get engine(): MediaService['engine'] {
+    return this.#context.engine;
   }
 
   get videoTrack(): VideoTrack | undefined {
@@ -120,32 +118,31 @@ export class LocalUserRenderer extends UserRenderer {
   play(element: HTMLElement): void {
     this.renderFrameRate = 0;
     this.freezeCount = 0;
-    if (this.isDesktopShell) this.startPreview(element);
+    if (this.engine) this.startPreview(this.engine, element);
     this.show({ element });
   }
 
   /** Whoever is in the class stays a sender: he is heard also when he doesn't look at himself. */
   override stop(preview?: boolean): void {
-    if (this.isDesktopShell && this.sourceType === 'default') {
-      const { client, joined } = this.desktop;
-      client.stopPreview();
-      if (preview && !joined) client.setClientRole(2);
+    const { engine } = this;
+    if (engine && this.sourceType === 'default') {
+      engine.stopPreview();
+      if (preview && !this.context.sdkWrapper.joined) engine.setClientRole(2);
     }
     super.stop();
   }
 
-  private startPreview(element: HTMLElement): void {
-    const { client } = this.desktop;
+  private startPreview(engine: NativeEngine, element: HTMLElement): void {
     if (this.sourceType === 'screen') {
-      client.setupLocalVideoSource(element);
-      client.setupViewContentMode('videosource', FIT);
+      engine.setupLocalVideoSource(element);
+      engine.setupViewContentMode('videosource', FIT);
     } else {
-      client.setupLocalVideo(element);
-      client.setupViewContentMode(this.uid, FILL);
+      engine.setupLocalVideo(element);
+      engine.setupViewContentMode(this.uid, FILL);
     }
-    client.setClientRole(1);
+    engine.setClientRole(1);
     EduLogger.info('Raw Message: setClientRole(1) in LocalUserRenderer');
-    client.startPreview();
+    engine.startPreview();
   }
 }
 
@@ -156,18 +153,14 @@ export class RemoteUserRenderer extends UserRenderer {
 
   /** A shared screen must be seen to its edges, so it asks to fit; a face fills its tile. */
   play(element: HTMLElement, fit?: boolean): void {
-    if (this.isDesktopShell) {
-      this.desktop.client.setupRemoteVideo(this.uid, element, this.channel);
-      this.desktop.client.setupViewContentMode(this.uid, fit ? FIT : FILL, this.channel);
-    }
+    this.engine?.setupRemoteVideo(this.uid, element, this.channel);
+    this.engine?.setupViewContentMode(this.uid, fit ? FIT : FILL, this.channel);
     this.show(fit ? { element, options: { fit: 'contain' } } : { element });
   }
 
   override stop(): void {
-    if (this.isDesktopShell) {
-      this.desktop.client.stopAudioRecordingDeviceTest();
-      this.desktop.client.destroyRender?.(this.uid, null);
-    }
+    this.engine?.stopAudioRecordingDeviceTest();
+    this.engine?.destroyRender?.(this.uid, null);
     super.stop();
   }
 

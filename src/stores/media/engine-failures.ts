@@ -14,13 +14,13 @@ const { LOCAL_VIDEO_STREAM_STATE_FAILED: FAILED, LOCAL_VIDEO_STREAM_STATE_STOPPE
  */
 export function followEngineFailures({ mediaService, appStore }: MediaStore): void {
   const { uiStore, pretestStore, sceneStore } = appStore;
-  mediaService.desktop.on('user-info-updated', ({ type, state, msg }) => {
+  mediaService.sdkWrapper.on('user-info-updated', ({ type, state, msg }) => {
     if (state === STOPPED) return;
     pretestStore.error$?.next({ type, error: state === FAILED });
     if (type === 'audio') sceneStore.missMicrophone(state === FAILED);
     if (state === FAILED && sceneStore.joiningRTC) fireMediaToast(uiStore, msg);
   });
-  mediaService.desktop.on('connection-state-change', ({ curState, reason }) => {
+  mediaService.sdkWrapper.on('connection-state-change', ({ curState, reason }) => {
     if (curState === CONNECTION_FAILED) fireMediaToast(uiStore, reason);
   });
 }

@@ -84,8 +84,8 @@ export abstract class DeviceLists {
   }
 
   /** The media service's wrapper, whichever it is. */
-  get web(): MediaService['web'] {
-    return this.mediaService.web;
+  get web(): MediaService['sdkWrapper'] {
+    return this.mediaService.sdkWrapper;
   }
 
   get cameraList(): MediaDevice[] {

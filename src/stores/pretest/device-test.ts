@@ -113,14 +113,13 @@ export abstract class DeviceTest extends DeviceLists {
   async openTestMicrophone({ enableRecording = false } = {}): Promise<void> {
     await this.orTell('audio', async () => {
       await this.mediaService.openTestMicrophone({ deviceId: this.listedMicrophoneId });
-      if (this.isDesktopShell && enableRecording)
-        this.mediaService.desktop.client.startAudioRecordingDeviceTest(NATIVE_LEVEL_INTERVAL);
+      if (enableRecording) this.mediaService.engine?.startAudioRecordingDeviceTest(NATIVE_LEVEL_INTERVAL);
       this.updateTestMicrophoneLabel();
     });
   }
 
   closeTestMicrophone(): void {
-    if (this.isDesktopShell) this.mediaService.desktop.client.stopAudioRecordingDeviceTest();
+    this.mediaService.engine?.stopAudioRecordingDeviceTest();
     this.mediaService.closeTestMicrophone();
     this.resetMicrophoneTrack();
   }
@@ -151,7 +150,7 @@ export abstract class DeviceTest extends DeviceLists {
 
   updateTestMicrophoneLabel(): void {
     if (this.isWeb) {
-      const { microphoneTestTrack } = this.mediaService.web;
+      const { microphoneTestTrack } = this.mediaService.sdkWrapper;
       // Closed before the microphone had opened: the choice stands as it was.
       if (!microphoneTestTrack) return;
       runInAction(() => (this._microphoneTrack = microphoneTestTrack));

@@ -121,11 +121,11 @@ export class PretestStore extends RoomDevices {
   }
 
   changeSpeakerVolume(volume: number): void {
-    if (this.isDesktopShell) this.mediaService.desktop.client.adjustPlaybackSignalVolume(volume);
+    this.mediaService.engine?.adjustPlaybackSignalVolume(volume);
   }
 
   changeMicrophoneVolume(volume: number): void {
-    if (this.isDesktopShell) this.mediaService.desktop.client.adjustRecordingSignalVolume(volume);
+    this.mediaService.engine?.adjustRecordingSignalVolume(volume);
   }
 
   async changeTestSpeakerVolume(_volume: number): Promise<void> {

@@ -168,13 +168,13 @@ export abstract class SceneDevices extends SceneWork {
   async prepareCamera(): Promise<void> {
     if (this._hasCamera !== undefined) return;
     this._hasCamera = (await this.mediaService.getCameras()).length > 0;
-    if (this._hasCamera && this.isWeb) this.mediaService.web.publishedVideo = true;
+    if (this._hasCamera && this.isWeb) this.mediaService.sdkWrapper.publishedVideo = true;
   }
 
   async prepareMicrophone(): Promise<void> {
     if (this._hasMicrophone !== undefined) return;
     this._hasMicrophone = (await this.mediaService.getMicrophones()).length > 0;
-    if (this._hasMicrophone && this.isWeb) this.mediaService.web.publishedAudio = true;
+    if (this._hasMicrophone && this.isWeb) this.mediaService.sdkWrapper.publishedAudio = true;
   }
 
   override reset(): void {

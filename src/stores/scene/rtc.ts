@@ -83,7 +83,7 @@ export abstract class SceneRtc extends NativeSharing {
     await userService.startShareScreen();
     await mediaService.startScreenShare({ params: this.screenParams });
     // The user thought better of it meanwhile.
-    if (!mediaService.web.screenVideoTrack) return this.undoShare();
+    if (!mediaService.sdkWrapper.screenVideoTrack) return this.undoShare();
     runInAction(() => {
       this._screenEduStream = userService.screenStream?.stream;
       this._screenVideoRenderer = mediaService.screenRenderer;

@@ -42,7 +42,7 @@ const holder = ({ holderState, text: placeHolderText }: PlaceHolderProps) => ({
   placeHolderText,
 });
 
-/** What each tile of the class shows. */
+/** What each tile of the class shows. Every tile is made here, of `ownTile` or `tileOf`. */
 export abstract class SceneTiles extends SceneSending {
   constructor(appStore: AppStore) {
     super(appStore);
@@ -60,30 +60,21 @@ export abstract class SceneTiles extends SceneSending {
   get teacherStream(): StreamInfo {
     if (this.localUser.userRole === EduRoleTypeEnum.teacher)
       return { ...this.ownTile, whiteboardGranted: true };
-    const { teacherUuid } = this;
-    const stream = this.streamList.find(
-      ({ userInfo }) => userInfo.role === EduRoleType.teacher && userInfo.userUuid === teacherUuid,
-    );
-    const teacher = this.getUserBy(teacherUuid);
-    if (!stream || !teacher)
+    const teacher = this.getUserBy(this.teacherUuid);
+    if (!teacher || !this.getStreamBy(teacher.userUuid))
       return { ...EMPTY_TILE, account: 'teacher', ...holder(this.defaultTeacherPlaceholder) };
-    return { ...this.remoteTile(teacher, stream, 'teacher'), whiteboardGranted: true };
+    return { ...this.tileOf(teacher, 'teacher'), whiteboardGranted: true };
   }
 
   get studentStreams(): StreamInfo[] {
-    const { boardStore } = this.appStore;
     const others = this.streamList.flatMap((stream) => {
       const owner = this.getUserBy(stream.userInfo.userUuid);
       const isShown = owner && STUDENTS.includes(owner.role) && !this.isLocalStream(stream);
-      return isShown ? [this.remoteTile(owner, stream, 'student')] : [];
+      return isShown ? [this.tileOf(owner, 'student')] : [];
     });
     const isOwnShown = this.cameraEduStream && this.localUser.userRole === EduRoleTypeEnum.student;
     const tiles = isOwnShown ? [this.ownTile, ...others] : others;
-    if (!tiles.length) return [this.defaultStudentTile];
-    return tiles.map((tile) => ({
-      ...tile,
-      whiteboardGranted: boardStore.checkUserPermission(tile.userUuid),
-    }));
+    return tiles.length ? tiles : [this.defaultStudentTile];
   }
 
   /** Only the teacher's screen is shown. */
@@ -196,6 +187,39 @@ export abstract class SceneTiles extends SceneSending {
     return renderFrameRate > 0 || freezeCount < FROZEN_REPORTS;
   }
 
+  get ownTile(): StreamInfo {
+    const { cameraEduStream: stream, localUser, userUuid } = this;
+    return {
+      ...EMPTY_TILE,
+      ...(stream && this.sentBy(stream)),
+      ...this.rightsOf(userUuid),
+      local: true,
+      account: localUser.userName,
+      userUuid,
+      renderer: this.cameraRenderer,
+      micVolume: this.localVolume,
+      ...holder(this.getLocalPlaceHolderProps()),
+    };
+  }
+
+  /** Somebody else's, whether he sends already or not. */
+  tileOf(
+    { userUuid, userName }: Pick<EduUser, 'userUuid' | 'userName'>,
+    role: 'teacher' | 'student',
+  ): StreamInfo {
+    const stream = this.getStreamBy(userUuid);
+    return {
+      ...EMPTY_TILE,
+      ...(stream && this.sentBy(stream)),
+      ...this.rightsOf(userUuid),
+      account: userName,
+      userUuid,
+      renderer: stream && this.rendererOf(stream),
+      micVolume: this.getFixAudioVolume(stream?.streamUuid ?? -1),
+      ...holder(this.getRemotePlaceHolderProps(userUuid, role)),
+    };
+  }
+
   get openingCamera(): boolean {
     return this.isTeacher ? this.openingTeacherCamera : this.openingStudentCamera;
   }
@@ -218,21 +242,6 @@ export abstract class SceneTiles extends SceneSending {
     return uiStore.loading || roomStore.stage === 'entering';
   }
 
-  private get ownTile(): StreamInfo {
-    const { cameraEduStream: stream, localUser, userUuid } = this;
-    return {
-      ...EMPTY_TILE,
-      ...(stream && this.sentBy(stream)),
-      local: true,
-      account: localUser.userName,
-      userUuid,
-      renderer: this.cameraRenderer,
-      hideControl: this.hideControl(userUuid),
-      micVolume: this.localVolume,
-      ...holder(this.getLocalPlaceHolderProps()),
-    };
-  }
-
   private get defaultStudentTile(): StreamInfo {
     return {
       ...EMPTY_TILE,
@@ -242,21 +251,9 @@ export abstract class SceneTiles extends SceneSending {
     };
   }
 
-  private remoteTile(
-    { userUuid, userName }: EduUser,
-    stream: EduStream,
-    role: 'teacher' | 'student',
-  ): StreamInfo {
-    return {
-      ...EMPTY_TILE,
-      ...this.sentBy(stream),
-      account: userName,
-      userUuid,
-      renderer: this.rendererOf(stream),
-      hideControl: this.hideControl(userUuid),
-      micVolume: this.getFixAudioVolume(stream.streamUuid),
-      ...holder(this.getRemotePlaceHolderProps(userUuid, role)),
-    };
+  private rightsOf(userUuid: string) {
+    const whiteboardGranted = this.appStore.boardStore.checkUserPermission(userUuid);
+    return { whiteboardGranted, hideControl: this.hideControl(userUuid) };
   }
 
   /** Some messages carry numbers where others carry booleans. */

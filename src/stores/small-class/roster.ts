@@ -96,9 +96,13 @@ export abstract class SmallClassRoster extends HandsUp {
 
   /** The podium: the local student first, then the others in the order they came up. */
   get studentStreams(): StreamInfo[] {
-    const others = this.acceptedIds.filter((userUuid) => userUuid !== this.localUuid);
-    const own = this.localRole === EduRoleTypeEnum.student && this.sceneStore.cameraEduStream;
-    return [...(own ? [this.ownTile(own)] : []), ...others.map((userUuid) => this.tileOf(userUuid))];
+    const { sceneStore } = this;
+    const others = this.acceptedIds
+      .filter((userUuid) => userUuid !== this.localUuid)
+      .map((userUuid) => sceneStore.tileOf({ userUuid, userName: this.nameOf(userUuid) }, 'student'));
+    const isOwnShown = this.localRole === EduRoleTypeEnum.student && sceneStore.cameraEduStream;
+    const tiles = isOwnShown ? [sceneStore.ownTile, ...others] : others;
+    return tiles.map((tile) => ({ ...tile, stars: this.starsOf(tile.userUuid) }));
   }
 
   transformRosterUserInfo(user: EduUser, role: EduRoleTypeEnum, stream?: EduStream): RosterUserInfo {
@@ -171,49 +175,5 @@ export abstract class SmallClassRoster extends HandsUp {
 
   private starsOf(userUuid: string): number {
     return this.stars.get(userUuid) ?? 0;
-  }
-
-  private ownTile(stream: EduStream): StreamInfo {
-    const { streamUuid, hasVideo, hasAudio } = this.sceneStore.asSent(stream);
-    const { userUuid, userName } = this.roomStore.roomInfo;
-    const { cameraRenderer, localVolume } = this.sceneStore;
-    const { holderState, text } = this.sceneStore.getLocalPlaceHolderProps();
-    return {
-      local: true,
-      account: userName,
-      userUuid,
-      streamUuid,
-      video: Boolean(hasVideo),
-      audio: Boolean(hasAudio),
-      renderer: cameraRenderer,
-      hideControl: false,
-      holderState,
-      placeHolderText: text,
-      stars: this.starsOf(userUuid),
-      whiteboardGranted: this.boardStore.checkUserPermission(userUuid),
-      micVolume: localVolume,
-    };
-  }
-
-  private tileOf(userUuid: string): StreamInfo {
-    const { sentStreams, remoteUsersRenderer } = this.sceneStore;
-    const stream = sentStreams.find(({ userInfo }) => userInfo.userUuid === userUuid);
-    const uid = stream ? Number(stream.streamUuid) : -1;
-    const { holderState, text } = this.sceneStore.getRemotePlaceHolderProps(userUuid, 'student');
-    return {
-      local: false,
-      account: this.nameOf(userUuid),
-      userUuid,
-      streamUuid: stream?.streamUuid ?? '',
-      video: Boolean(stream?.hasVideo),
-      audio: Boolean(stream?.hasAudio),
-      renderer: remoteUsersRenderer.find((renderer) => renderer.uid === uid),
-      hideControl: !this.isHost,
-      holderState,
-      placeHolderText: text,
-      micVolume: this.sceneStore.getFixAudioVolume(uid),
-      stars: this.starsOf(userUuid),
-      whiteboardGranted: this.boardStore.checkUserPermission(userUuid),
-    };
   }
 }

@@ -4,6 +4,7 @@ import { EduLogger, EduManager, GenericError } from '../../index';
 import { FakeEngine } from '../../testing/engine';
 import type { EduManagerConfig } from '../../room/edu-manager';
 import type { MediaService } from '../media-service';
+import type { OrvanaDesktopRTCWrapper } from './index';
 import type { MediaWrapperEvents } from '../media-wrapper';
 
 const JOIN = { channel: 'math', token: 'token', uid: 7 };
@@ -54,11 +55,11 @@ test('sets the engine up as a receiver, for the area and with the logs of the se
 
 test.each<[string, string, (service: MediaService, fake: FakeEngine) => unknown]>([
   ['initialize', 'OrvanaRtcEngine initialize with APPID: app failured', (_service, fake) => start({}, fake)],
-  ['joinChannel', 'joinSubChannel failure', (service) => service.desktop.join(JOIN)],
+  ['joinChannel', 'joinSubChannel failure', (service) => service.sdkWrapper.join(JOIN)],
   [
     'leaveChannel',
     'leaveSubChannel failure',
-    (service) => service.desktop.join(JOIN).then(() => service.leave()),
+    (service) => service.sdkWrapper.join(JOIN).then(() => service.leave()),
   ],
   ['release', 'release failure', (service) => service.release()],
   ['enableLocalVideo', 'enableLocalVideo failure', (service) => service.closeCamera()],
@@ -133,7 +134,7 @@ test.each<[string, unknown[], keyof MediaWrapperEvents, unknown[]]>([
 ])('%s %j becomes "%s"', (name, values, event, expected) => {
   const { fake, service } = start();
   const told: unknown[] = [];
-  service.desktop.on(event, (payload?: unknown) => told.push(payload));
+  service.sdkWrapper.on(event, (payload?: unknown) => told.push(payload));
   fake.events.emit(name, ...values);
   expect(told).toEqual(expected);
 });
@@ -168,7 +169,7 @@ test('the playback volume is the same in per cent as it was set', async () => {
 
 test('in the class, neither a device test nor the own picture takes camera or voice away', async () => {
   const { fake, service } = start();
-  await service.desktop.join(JOIN);
+  await service.sdkWrapper.join(JOIN);
   await service.openCamera({});
   service.cameraRenderer!.play(element);
   fake.events.emit('localVideoStats', { encoderOutputFrameRate: 15 });
@@ -187,7 +188,10 @@ test('logs go where the shell said before the class, or says later; a class that
   const { fake, service } = start();
   expect(globalThis.setNativeAddonLogPath).toBe('/early');
   ipc.emit('initialize', ['/late', '/zip', '/source', '/addon']);
-  expect([fake.calls, service.desktop.videoSourceLogPath]).toEqual([[['setLogFile', '/late']], '/source']);
+  expect([fake.calls, (service.sdkWrapper as OrvanaDesktopRTCWrapper).videoSourceLogPath]).toEqual([
+    [['setLogFile', '/late']],
+    '/source',
+  ]);
   const somebodyElse = () => {};
   fake.events.on('error', somebodyElse);
   service.reset();

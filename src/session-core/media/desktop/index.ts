@@ -1,7 +1,7 @@
 import { Emitter } from '../../../base/emitter';
 import { GenericErrorWrapper } from '../../errors';
 import { EduLogger } from '../../logging/logger';
-import type { MediaWrapper, MediaWrapperEvents } from '../media-wrapper';
+import type { MediaWrapper, MediaWrapperEvents, NamedDevice } from '../media-wrapper';
 import {
   VideoDimensions,
   type CameraOptions,
@@ -57,6 +57,7 @@ export class OrvanaDesktopRTCWrapper extends Emitter<MediaWrapperEvents> impleme
   /** By uid. */
   readonly _remoteAudioStats: Record<string, object> = {};
   readonly _remoteVideoStats: Record<string, object> = {};
+  microphoneTrack?: Record<string, never>;
   cameraList: MediaDevice[] = [];
   microphoneList: MediaDevice[] = [];
   private readonly subChannels = new SubChannels(this);
@@ -87,6 +88,22 @@ export class OrvanaDesktopRTCWrapper extends Emitter<MediaWrapperEvents> impleme
   get deviceList(): MediaDevice[] {
     return [...this.cameraList, ...this.microphoneList];
   }
+
+  get engine(): NativeEngine {
+    return this.client;
+  }
+
+  /** The device test has no devices of its own. */
+  labelOf(device: NamedDevice): string {
+    if (device === 'speaker') return this.devices.speakerLabel();
+    const isCamera = device === 'camera' || device === 'testCamera';
+    const id = isCamera ? this.devices.currentCamera() : this.devices.currentMicrophone();
+    const listed = isCamera ? this.devices.cameras() : this.devices.microphones();
+    return listed.find(({ deviceid }) => deviceid === id)?.devicename ?? '';
+  }
+
+  /** The engine finds its way by itself. */
+  useRelay(): void {}
 
   /** Listens to the engine, unless it does already. */
   init(): void {
@@ -229,11 +246,13 @@ export class OrvanaDesktopRTCWrapper extends Emitter<MediaWrapperEvents> impleme
     wrapped(() => {
       check(this.client.enableLocalAudio(true), 'enableLocalAudio failure');
       if (deviceId) this.devices.chooseMicrophone(deviceId);
+      this.microphoneTrack = {};
       if (this.joined) EduLogger.info('muteLocalAudioStream ret', this.client.muteLocalAudioStream(false));
     });
   }
 
   closeMicrophone(): void {
+    this.microphoneTrack = undefined;
     wrapped(() => {
       check(this.client.enableLocalAudio(false), 'enableLocalAudio failure');
       this.devices.stopRecordingTest();

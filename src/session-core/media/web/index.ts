@@ -7,6 +7,7 @@ import type {
   ScreenShareOptions,
   ScreenShareStart,
 } from '../options';
+import type { NamedDevice } from '../media-wrapper';
 import type { Camera, Microphone, RtcClient, RtcTrack, RtcUser, ScreenAudio, ScreenVideo } from '../rtc';
 import { ClassDevices } from './class-devices';
 import { VOLUME_INTERVAL, type WebWrapperConfig } from './main-channel';
@@ -38,6 +39,21 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
 
   get microphoneTestTrack(): Microphone | undefined {
     return this.testMicrophone.track;
+  }
+
+  /** A page can't know the speaker's. */
+  labelOf(device: NamedDevice): string {
+    const tracks: Partial<Record<NamedDevice, Camera | Microphone>> = {
+      camera: this.cameraTrack,
+      microphone: this.microphoneTrack,
+      testCamera: this.cameraTestTrack,
+      testMicrophone: this.microphoneTestTrack,
+    };
+    return tracks[device]?.getTrackLabel() ?? '';
+  }
+
+  getPlaybackVolume(): number {
+    return 100;
   }
 
   get screenVideoTrack(): ScreenVideo | undefined {
