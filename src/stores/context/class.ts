@@ -16,7 +16,7 @@ export function useChatContext() {
     /** The room is entered: what was said in it can be asked for. */
     hasHistory: room.stage === 'inside',
     ...pick(room, 'getHistoryChatMessage', 'sendMessage', 'addChatMessage', 'unreadMessageCount'),
-    ...pick(room, 'say', 'sayAgain'),
+    ...pick(room, 'say', 'sayAgain', 'takeHistory'),
     ...pick(scene, 'muteChat', 'unmuteChat', 'canChatting'),
     ...pick(useUIStore(), 'chatCollapse', 'toggleChatMinimize'),
   };
