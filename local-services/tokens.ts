@@ -18,7 +18,7 @@ export interface Claims {
 }
 export type Kind = keyof Claims;
 
-/** The classroom never renews a token, so a day is the shortest sound life. */
+/** The classroom never asks for another one, so a day is the shortest sound life. */
 const DAY_SECONDS = 86_400;
 
 export class Tokens {

@@ -103,6 +103,8 @@ export interface AppPluginHandlers {
 export interface ClassroomHandle {
   /** Leaves the class and empties the element. */
   destroy(): Promise<void>;
+  /** For a class that outlasts the `rtmToken` of its launch. Rejects when the services refuse the new one. */
+  renewToken(rtmToken: string): Promise<void>;
 }
 
 export interface LaunchInterface {

@@ -15,8 +15,8 @@ export class Account {
   readonly sockets = new Map<number, Connection>();
   /** The channels it sits in, each with the client that entered it. */
   readonly seats = new Map<string, string>();
-  /** Channels that the present client lost with its connection. */
-  lostSeats: string[] = [];
+  /** Channels that the present client lost with its connection, until it has entered them again. */
+  readonly lostSeats = new Set<string>();
   /** Runs while sockets are gone or seats belong to a replaced client. */
   grace: NodeJS.Timeout | undefined;
   /** Ms. */

@@ -37,6 +37,7 @@ export class Groups {
     const group: Group = this.groups.get(name) ?? { members: new Set(), line: new ServiceLine(name, false) };
     this.groups.set(name, group);
     account.seats.set(name, account.instance);
+    account.lostSeats.delete(name);
     if (!group.members.has(account)) {
       this.notify('GroupEnterNotice', name, account);
       group.members.add(account);
@@ -58,6 +59,7 @@ export class Groups {
     const group = this.groups.get(name);
     if (group?.members.delete(account)) this.tellCount(name, group);
     if (group && !group.members.size) this.groups.delete(name);
+    account.lostSeats.delete(name);
     return account.seats.delete(name);
   }
 

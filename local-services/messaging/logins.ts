@@ -55,7 +55,7 @@ export class Logins {
     account.sockets.get(slot)?.close(CloseCode.normal, 'the slot was taken over');
     account.sockets.set(slot, connection);
     this.presence.set(account, UserState.online);
-    for (const channel of account.lostSeats.splice(0)) this.watcher.returned(channel, name);
+    for (const channel of account.lostSeats) this.watcher.returned(channel, name);
     return account;
   }
 
@@ -104,7 +104,7 @@ export class Logins {
   private replaceClient(account: Account, instance: string): void {
     if (account.instance) account.dropped.add(account.instance);
     account.instance = instance;
-    account.lostSeats = [];
+    account.lostSeats.clear();
     this.presence.unfollowAll(account);
     for (const socket of account.sockets.values()) {
       socket.send('UserDrop', { code: DropCode.remoteLogin });
@@ -125,8 +125,8 @@ export class Logins {
     for (const [channel, instance] of account.seats) {
       const isOwn = instance === account.instance;
       if (isOwn && account.sockets.size) continue;
-      if (isOwn) account.lostSeats.push(channel);
       this.groups.leave(account, channel);
+      if (isOwn) account.lostSeats.add(channel);
     }
     if (!account.sockets.size) this.presence.set(account, UserState.offline);
   }

@@ -1,4 +1,5 @@
 import { TimeoutError } from 'rxjs';
+import { steadyNow } from '../base/steady-now';
 import { DropCode } from '../wire/rtm';
 import type { AttributeRecord, ChangeOptions } from './attributes/attribute-requests';
 import type { TransferHandler } from './files/chunk-manager';
@@ -145,7 +146,7 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
     const { enableLogUpload } = this.config;
     reportSession(this.context, String(instanceId), options?.uid, enableLogUpload);
     const token = this.checkLogin(options);
-    const start = Date.now();
+    const start = steadyNow();
     try {
       await this.beginLogin(options.uid, token, instanceId);
     } catch (error) {
@@ -430,7 +431,7 @@ export class RtmClient extends RtmComponent<RtmClientEvents> {
       destServerIp: '',
       ec: error.code ?? 1,
       sc: error.serverCode,
-      responseTime: Date.now() - start,
+      responseTime: Math.round(steadyNow() - start),
     });
   }
 }

@@ -109,3 +109,81 @@ test.each<[string, (amy: Attendant) => unknown]>([
     expect(amy.member!.media.channel).toBeUndefined();
   },
 );
+
+test('whoever is cut off again in the moment of his return comes back the next time', async () => {
+  const { teacher: tom, students } = lesson;
+  const amy = students[0]!;
+  void tom.open();
+  void amy.open();
+  await pass(3000);
+  const isThere = () => lesson.room.present().some(({ userUuid }) => userUuid === amy.uuid);
+  amy.line!.cut(60_000);
+  while (isThere()) await pass(1000);
+  while (!isThere()) await pass(1);
+  amy.line!.cut(60_000);
+  await pass(80_000);
+  void tom.say();
+  await pass(5000);
+  expect([isThere(), amy.member!.room.isReconnecting]).toEqual([true, false]);
+  expect(amy.member!.room.chatMessageList).toHaveLength(1);
+});
+
+const chatOf = ({ member }: Attendant) =>
+  member!.room.chatMessageList.map(({ content, delivery = 'arrived' }) => `${content} ${delivery}`);
+
+test.each([
+  ['is fetched message by message', undefined],
+  ['comes from the history where the messages fail', stage('/sequences', 'fails', Infinity)],
+])('what the others wrote during a cut %s, and counts as unread', async (_how, fate) => {
+  lesson.stage = fate;
+  const [amy, ben] = lesson.students;
+  void amy!.open();
+  void ben!.open();
+  await pass(3000);
+  const write = async (lines: number) => {
+    for (let i = 0; i < lines; i++) {
+      void ben!.say();
+      await pass(300);
+    }
+  };
+  await write(5);
+  await pass(1000);
+  amy!.member!.room.resetUnreadMessageCount();
+  amy!.line!.cut(25_000);
+  // More than a page of the history.
+  await write(60);
+  await pass(30_000);
+  expect(chatOf(amy!)).toEqual(lesson.room.chat.map(({ data }) => `${data.message} arrived`));
+  expect(amy!.member!.room.unreadMessageCount).toBe(60);
+});
+
+test('a chat line whose answer was lost counts as sent as soon as the class has it', async () => {
+  const [amy] = lesson.students;
+  void amy!.open();
+  await pass(3000);
+  void amy!.say();
+  while (!lesson.room.chat.length) await pass(1);
+  amy!.line!.cut(30_000);
+  await pass(25_000);
+  expect(chatOf(amy!)).toEqual(['amy 1 failed']);
+  await pass(30_000);
+  expect(chatOf(amy!)).toEqual(['amy 1 arrived']);
+});
+
+test('a token that is renewed in time carries the class over the end of the first one', async () => {
+  const { teacher: tom, students } = lesson;
+  const amy = students[0]!;
+  void tom.open();
+  void amy.open(60);
+  await pass(50_000);
+  void amy.renewToken();
+  await pass(30_000);
+  amy.line!.cut(60_000);
+  void tom.say();
+  await pass(90_000);
+  void amy.say();
+  void amy.do(({ small }) => small.studentHandsUp(tom.uuid));
+  await pass(5000);
+  expect([chatOf(amy), amy.member!.told]).toEqual([['tom 1 arrived', 'amy 1 arrived'], []]);
+  expect(lesson.room.raisedHands).toEqual([amy.uuid]);
+});

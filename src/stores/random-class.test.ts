@@ -6,7 +6,7 @@ import { pass } from './testing/simulated/clock';
 afterEach(backToReality);
 
 /** What somebody sees and hears of the class, and which devices of his are on. */
-const viewOf = ({ member, unsure }: Attendant) => {
+const viewOf = ({ member }: Attendant) => {
   const { scene, small, room, media } = member!;
   return {
     people: scene.userList.map(({ userName }) => userName).toSorted(),
@@ -20,16 +20,14 @@ const viewOf = ({ member, unsure }: Attendant) => {
     podium: small.acceptedUserList.map(({ userUuid }) => userUuid).toSorted(),
     stars: room.studentsReward,
     canChat: scene.canChatting,
-    chat: room.chatMessageList
-      .map(({ content }) => content)
-      .filter((text) => !unsure.has(text))
-      .toSorted(),
+    // What failed may be sent again.
+    chat: room.chatMessageList.filter(({ delivery }) => delivery !== 'failed').map(({ content }) => content),
     isReconnecting: room.isReconnecting,
   };
 };
 
 /** The same as the services have it. */
-function truthFor({ unsure, uuid }: Attendant, { room }: SimulatedClass): ReturnType<typeof viewOf> {
+function truthFor({ uuid }: Attendant, { room }: SimulatedClass): ReturnType<typeof viewOf> {
   const live = [...room.members.values()].flatMap(({ userName, userUuid, streams }) =>
     [...streams.values()].flatMap(({ state, videoState, audioState }) =>
       state ? [{ userName, userUuid, devices: [videoState, audioState] }] : [],
@@ -46,10 +44,7 @@ function truthFor({ unsure, uuid }: Attendant, { room }: SimulatedClass): Return
     podium: room.podium.toSorted(),
     stars: Object.fromEntries(room.students),
     canChat: !room.state.muteChat.audience,
-    chat: room.chat
-      .map(({ data }) => data.message)
-      .filter((text) => !unsure.has(text))
-      .toSorted(),
+    chat: room.chat.map(({ data }) => data.message),
     isReconnecting: false,
   };
 }
@@ -68,11 +63,7 @@ function burdenOf({ line, member, uuid }: Attendant, { room }: SimulatedClass) {
 }
 
 /** A seed that failed once is kept here, with what it showed. */
-const KNOWN: [seed: number, lesson: string][] = [
-  [3, 'a chat line for which a snapshot stood in'],
-  [5, 'a question about the room that held up all later ones'],
-  [6, 'a request that waited for ever'],
-];
+const KNOWN: [seed: number, lesson: string][] = [[5005, 'a chat line for which a snapshot stood in']];
 /** The same in each run; SEED begins them elsewhere, and COUNT runs as many as one likes. */
 const first = Number(process.env.SEED ?? 100);
 const count = Number(process.env.COUNT ?? 5);

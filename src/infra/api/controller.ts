@@ -14,12 +14,17 @@ type AppControllerState = (typeof AppControllerState)[keyof typeof AppController
 
 export type Listener = (event: OrvanaEduEvent) => void;
 
-/** What a launch hands to the host page: the way to end the class. */
+/** What a launch hands to the host page. */
 export class ClassroomHandle {
   constructor(readonly controller: AppController) {}
 
   async destroy(): Promise<void> {
     await this.controller.destroy();
+  }
+
+  /** Before the token of the launch ends. Rejects when the services refuse the new one. */
+  async renewToken(rtmToken: string): Promise<void> {
+    await this.controller.renewToken(rtmToken);
   }
 }
 
@@ -49,6 +54,7 @@ export class AppController implements Launcher {
   dom?: HTMLElement;
   callback?: Listener;
   private _storeDestroy?: () => Promise<void>;
+  private renewal?: (rtmToken: string) => Promise<void>;
   private _state: AppControllerState = AppControllerState.Created;
   private _lock = false;
   private root?: Root;
@@ -99,6 +105,16 @@ export class AppController implements Launcher {
   /** The root store calls it while `create` draws the tree. */
   bindStoreDestroy(destroy: () => Promise<void>): void {
     this._storeDestroy = destroy;
+  }
+
+  /** As above. */
+  bindTokenRenewal(renew: (rtmToken: string) => Promise<void>): void {
+    this.renewal = renew;
+  }
+
+  async renewToken(rtmToken: string): Promise<void> {
+    if (!this.isInitialized) throw new Error('there is no classroom to renew the token of');
+    await this.renewal?.(rtmToken);
   }
 
   /**

@@ -123,6 +123,16 @@ describe('a classroom', () => {
     expect(screen.getByText('the class')).toBeTruthy();
   });
 
+  it('takes a newer token as long as it is there', async () => {
+    const room = await launch();
+    const renew = vi.fn<() => Promise<void>>(async () => {});
+    controllerRegistry.appController.bindTokenRenewal(renew);
+    await room.renewToken('new');
+    await room.destroy();
+    await expect(room.renewToken('late')).rejects.toThrow('no classroom');
+    expect(renew).toHaveBeenCalledExactlyOnceWith('new');
+  });
+
   it('keeps a second launch out while the first one waits', async () => {
     const first = launch();
     await expect(launch()).rejects.toThrow('already launched');

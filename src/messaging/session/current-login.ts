@@ -1,5 +1,6 @@
 import { fromEventPattern, timeout } from 'rxjs';
 import { Emitter } from '../../base/emitter';
+import { steadyNow } from '../../base/steady-now';
 import type { RtmContext } from '../foundation/context';
 import { RtmInternalError, RtmInvalidStateError } from '../foundation/errors';
 import { type ReportFields, sendEventReport } from '../foundation/reports';
@@ -39,19 +40,19 @@ export class CurrentLogin extends Emitter<CurrentLoginEvents> {
 
   /** Resolves with the time in ms that passed until the client was connected again. */
   async afterReconnection(session: Session): Promise<number> {
-    const start = Date.now();
+    const start = steadyNow();
     const reconnected$ = fromEventPattern(
       (listener) => this.on('RECONNECTED', listener),
       (listener) => this.off('RECONNECTED', listener),
     );
     await session.line.wait(reconnected$.pipe(timeout({ first: RECONNECTION_MS })));
-    return Date.now() - start;
+    return steadyNow() - start;
   }
 
   /** Reports an event of the present login. */
   report(name: string, fields: ReportFields = {}): void {
     const { uid: userId, sid } = this.context;
-    const elapse = this.session ? Date.now() - this.session.startTime : 0;
+    const elapse = this.session ? Math.round(steadyNow() - this.session.startTime) : 0;
     sendEventReport(this.context, name, { ...fields, elapse, lts: BigInt(Date.now()), sid, userId });
   }
 }

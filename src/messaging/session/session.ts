@@ -16,6 +16,7 @@ import {
   TimeoutError,
   timer,
 } from 'rxjs';
+import { steadyNow } from '../../base/steady-now';
 import { RequestCode } from '../../wire/rtm';
 import { isTokenRefusal } from '../connection/access-point';
 import { Dropped, RtmConnection } from '../connection/connection';
@@ -65,7 +66,8 @@ interface NamedChannel {
 
 /** One login of the client, from its first socket to the logout, through every lost connection. */
 export class Session extends RtmComponent<SessionEvents> {
-  readonly startTime = Date.now();
+  /** As `steadyNow` counts. */
+  readonly startTime = steadyNow();
   readonly joinedChannels = new Map<string, NamedChannel>();
   readonly line: Line;
   readonly sender: MessageSender;
@@ -218,7 +220,7 @@ export class Session extends RtmComponent<SessionEvents> {
       tap(() => {
         if (this.wasConnected) this.info('new connection connected');
         this.wasConnected = true;
-        this.connectedSince = Date.now();
+        this.connectedSince = steadyNow();
       }),
       retry({ delay: (error) => this.pauseAfter(error) }),
       timeout({ first: LOGIN_MS }),
@@ -250,7 +252,7 @@ export class Session extends RtmComponent<SessionEvents> {
     const pause = parameters.RECONNECTING_AP_INTERVAL;
     if (this.connectedSince === null) return timer(pause);
     // A connection that breaks as soon as it stands must not be rebuilt without end or pause.
-    const isFlapping = Date.now() - this.connectedSince < pause;
+    const isFlapping = steadyNow() - this.connectedSince < pause;
     this.connectedSince = null;
     this.info('socketsFailure, creating a new connection');
     this.emit('interrupted');

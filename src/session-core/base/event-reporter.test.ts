@@ -23,7 +23,7 @@ const head = { ctype: 'tovraClass', platform: 'web', version: '1.1.0', appId: 'a
 
 test('a measured step is reported with its time and outcome', async () => {
   reporter.startTick('joinRoom', 'rtm', 'joinChannel');
-  vi.setSystemTime(1250);
+  vi.advanceTimersByTime(250);
   const labels = { api: 'joinChannel', result: false, errCode: '4' };
   expect(await reporter.reportElapse('joinRoom', 'rtm', labels)).toBe('ok');
   expect(sent[0]).toMatchObject({

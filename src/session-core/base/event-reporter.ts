@@ -1,3 +1,4 @@
+import { steadyNow } from '../../base/steady-now';
 import { digest } from '../../wire/digest';
 import { hosts } from '../../wire/settings';
 import { GenericError, GenericErrorWrapper } from '../errors';
@@ -76,7 +77,7 @@ export class EventReporter extends ApiBase {
   }
 
   startTick(event: string, category: string, api?: string): void {
-    this.ticks.set(tickKey(event, category, api), Date.now());
+    this.ticks.set(tickKey(event, category, api), steadyNow());
   }
 
   report(
@@ -144,8 +145,8 @@ export class EventReporter extends ApiBase {
   }
 
   private elapsed(event: string, category: string, api?: string): number {
-    const now = Date.now();
-    return now - (this.ticks.get(tickKey(event, category, api)) ?? now);
+    const now = steadyNow();
+    return Math.round(now - (this.ticks.get(tickKey(event, category, api)) ?? now));
   }
 
   private send(

@@ -67,13 +67,13 @@ const APPLY: { [C in keyof Payloads]: Apply<Payloads[C]> } = {
   roomMediaState(room, data, { cause }) {
     room.setRoomStatus({ isStudentChatAllowed: MessageSerializer.isStudentChatAllowed(data) }, cause);
   },
-  /** The local user's own texts are shown when they are sent. */
   roomChatState(room, data, { operator }) {
     const sender = data.fromUser?.userUuid;
-    if (!room.isListed(sender) || room.isLocalUser(sender)) return;
+    if (!room.isListed(sender)) return;
     const textMessage = MessageSerializer.getEduTextMessage(data);
     EduLogger.info(`EDU-STATE [${room.tag}], `, EduLogger.textOf(textMessage));
-    room.fire('room-chat-message', { textMessage, operator });
+    const name = room.isLocalUser(sender) ? 'own-chat-message' : 'room-chat-message';
+    room.fire(name, { textMessage, operator });
   },
   // Listeners of property changes look for the cause in `operator`, and the other way round.
   roomPropertiesStateChanged(room, { changeProperties, operator, cause }) {

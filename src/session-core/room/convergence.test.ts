@@ -77,7 +77,8 @@ test.each([...KNOWN, ...others])(
     await vi.advanceTimersByTimeAsync(10_000);
     await Promise.all(running);
     lesson.finish();
-    await vi.advanceTimersByTimeAsync(10_000);
+    // More than the longest pause after failed questions.
+    await vi.advanceTimersByTimeAsync(20_000);
 
     const uuids = lesson.clients.map(({ member }) => member.userUuid);
     const classes = uuids.map((uuid) => expected(lesson, uuid));

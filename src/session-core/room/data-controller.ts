@@ -193,13 +193,13 @@ export class EduDataController extends RoomModel {
     if (this.catchingUp.isClosed) return [];
     // Alone, the messages that came during the entry mean nothing.
     if (!this.buffer.current && this.catchingUp.awaitsSnapshot) return [];
-    const { ready, isBlocked, hasSkipped, wasOvertaken } = this.buffer.take();
+    const { ready, isBlocked, skipped, wasOvertaken } = this.buffer.take();
     const { waitingIds } = this.buffer;
     EduLogger.info(`[${this.tag}] [seqId] fetch bufferMap `, waitingIds, ' taskBuffer ', ready.length);
     if (isBlocked) void this.catchingUp.noticeGap()?.then(this.applySoon);
     if (wasOvertaken) this.oweSnapshot();
     const failed = ready.flatMap((entry) => this.apply(entry));
-    if (hasSkipped) this.fire('messages-skipped');
+    for (const range of skipped) this.fire('messages-skipped', range);
     return failed;
   }
 

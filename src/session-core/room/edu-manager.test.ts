@@ -37,7 +37,7 @@ test.each<[string, Partial<EduManagerConfig>, object]>([
   expect(createMediaService).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(expected));
 });
 
-test('new credentials hold for the session and for later classrooms, and no token is printed', () => {
+test('new credentials hold for the session and all its classrooms, and no token is printed', () => {
   const printed = vi.spyOn(console, 'log').mockImplementation(() => {});
   EduManager._debug = true;
   const manager = new EduManager({ ...CONFIG, createMediaService: noMedia });
@@ -45,7 +45,7 @@ test('new credentials hold for the session and for later classrooms, and no toke
   manager.updateRtmConfig({ rtmUid: 'amy2', rtmToken: 'new secret' });
   const later = manager.createClassroom({ roomUuid: 'art4', roomName: 'art' });
   const tokens = [manager, earlier, later].map(({ apiService }) => apiService.rtmToken);
-  expect(tokens).toEqual(['new secret', 'secret', 'new secret']);
+  expect(tokens).toEqual(['new secret', 'new secret', 'new secret']);
   expect(JSON.stringify(printed.mock.calls)).toContain('http://rest');
   expect(JSON.stringify(printed.mock.calls)).not.toContain('secret');
 });

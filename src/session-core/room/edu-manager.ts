@@ -158,10 +158,16 @@ export class EduManager extends Emitter<EduManagerEvents> {
     }
   }
 
-  /** Requests of classrooms that exist already keep the old credentials. */
+  /** The running login goes on with this token, and comes back with it after a cut. */
+  async renewToken(rtmToken: string): Promise<void> {
+    await this.messaging?.renewToken(rtmToken);
+  }
+
+  /** For all requests from now on, those of a running classroom too. */
   updateRtmConfig({ rtmUid, rtmToken }: Pick<EduManagerConfig, 'rtmUid' | 'rtmToken'>): void {
     Object.assign(this.config, { rtmUid, rtmToken });
-    this.apiService.updateRtmConfig({ rtmUid, rtmToken });
+    const classrooms = [...this._classroomMap.values()];
+    for (const { apiService } of [this, ...classrooms]) apiService.updateRtmConfig({ rtmUid, rtmToken });
     EduLogger.info('updateRtmConfig: ', { rtmUid });
   }
 

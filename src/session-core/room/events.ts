@@ -9,6 +9,7 @@ import type {
   EduTextMessage,
   EduUserData,
 } from './records';
+import type { Skipped } from './sequence-buffer';
 
 interface Origin {
   operator: ChangeOrigin;
@@ -78,9 +79,11 @@ export interface ClassroomEvents {
   'remote-stream-updated': [event: StreamEvent];
   'remote-stream-removed': [event: StreamEvent];
   'room-chat-message': [event: RoomTextEvent];
+  /** The service has what the local user wrote, whatever became of its answer to him. */
+  'own-chat-message': [event: RoomTextEvent];
   'room-message': [event: RoomTextEvent];
   /** The state is right again, but some messages couldn't be had: what was said in them wasn't told. */
-  'messages-skipped': [];
+  'messages-skipped': [event: Skipped];
   /** What has changed in the room can't be fetched for now. It is tried again. */
   'behind-changed': [event: { isBehind: boolean }];
   /** The service no longer knows the room, or the user in it. Nothing more will come. */

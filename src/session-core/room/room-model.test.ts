@@ -104,7 +104,7 @@ test.each(['__proto__.hacked', 'constructor.prototype.hacked', 'old.__proto__.ha
 
 test.each([
   ['a listed user', 3, 'ben', ['room-chat-message']],
-  ['the local user, who has it already', 3, 'amy', []],
+  ['the local user', 3, 'amy', ['own-chat-message']],
   ['somebody unknown', 3, 'eve', []],
   ['the local user as a command', 99, 'amy', ['room-message']],
 ])('a text of %s', (_who, cmd, name, events) => {

@@ -98,6 +98,11 @@ export class RtmWrapper extends Emitter<RtmWrapperEvents> {
     this.currentClient = client;
   }
 
+  /** For the running login; the next one brings its own. */
+  async renewToken(rtmToken: string): Promise<void> {
+    await this.currentClient?.renewToken(rtmToken);
+  }
+
   /** Logs in without an area; after a failure the wrapper is as new. */
   async init({ appId, uploadLog, uid, token, channelName }: InitOptions): Promise<void> {
     const client = this.createClient(appId, uploadLog);

@@ -12,13 +12,19 @@ interface WaitingSnapshot extends RoomEntry {
   bridges: boolean;
 }
 
+/** The messages after one number, up to another, that nobody told here. */
+export interface Skipped {
+  after: number;
+  upTo: number;
+}
+
 export interface Turn {
   /** Entries whose turn has come, in order. */
   ready: RoomEntry[];
   /** What comes next has to be fetched. */
   isBlocked: boolean;
   /** Messages went unheard: a snapshot stands in their place, or nothing. */
-  hasSkipped: boolean;
+  skipped: Skipped[];
   /** A snapshot came when newer messages had been taken: it would undo them, and was dropped. */
   wasOvertaken: boolean;
 }
@@ -34,7 +40,7 @@ export class SequenceBuffer {
   latest = 0;
   private readonly entries = new Map<number, RoomEntry>();
   private snapshot?: WaitingSnapshot;
-  private hasSkipped = false;
+  private skipped: Skipped[] = [];
   /** No message follows this number, the service says. */
   private gapAfter?: number;
 
@@ -81,12 +87,12 @@ export class SequenceBuffer {
       wasOvertaken = true;
     }
     this.dropUpTo(this.current ?? 0);
-    const { hasSkipped } = this;
-    this.hasSkipped = false;
+    const { skipped } = this;
+    this.skipped = [];
     // Messages of a new count were taken for old ones, and dropped.
     const isBlocked = this.isBlocked || (this.current ?? 0) < before;
     if (isBlocked) EduLogger.warn('is consequence', this.current);
-    return { ready, isBlocked, hasSkipped, wasOvertaken };
+    return { ready, isBlocked, skipped, wasOvertaken };
   }
 
   /** What is missing doesn't exist any more, if it ever did: what waits comes next. */
@@ -95,7 +101,7 @@ export class SequenceBuffer {
     this.gapAfter = current;
     const next = Math.min(...this.waitingIds.filter((seqId) => seqId > current));
     if (!current || next === Infinity) return;
-    this.hasSkipped = true;
+    this.skipTo(next - 1);
     this.setCurrent(next - 1);
   }
 
@@ -141,10 +147,17 @@ export class SequenceBuffer {
   private takeSnapshot({ seqId }: WaitingSnapshot): void {
     if (seqId !== this.current) {
       EduLogger.info('[seqId] snapshot overwrite', seqId, this.current);
-      this.hasSkipped = true;
+      this.skipTo(seqId);
     }
     this.snapshot = undefined;
     this.dropUpTo(seqId);
+  }
+
+  private skipTo(upTo: number): void {
+    const current = this.current ?? 0;
+    // In a new count all is unheard.
+    const after = current < upTo ? current : 0;
+    this.skipped.push({ after, upTo });
   }
 
   private dropUpTo(seqId: number): void {

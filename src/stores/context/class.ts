@@ -12,7 +12,7 @@ export function useChatContext() {
   const room = useRoomStore();
   return together(
     fields(room, 'getHistoryChatMessage', 'sendMessage', 'addChatMessage', 'unreadMessageCount'),
-    fields(room, 'say', 'sayAgain'),
+    fields(room, 'say', 'sayAgain', 'takeHistory'),
     fields(scene, 'muteChat', 'unmuteChat', 'canChatting'),
     fields(useUIStore(), 'chatCollapse', 'toggleChatMinimize'),
     {

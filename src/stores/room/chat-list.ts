@@ -109,11 +109,15 @@ export class ChatList {
     this.records.splice(placeOf(this.records, record.ts), 0, record);
   }
 
+  isPending(messageId: string): boolean {
+    return this.records.some((record) => record.messageId === messageId && record.delivery);
+  }
+
   /** What became of an own message: it has arrived, or failed, or is on its way again. */
   settle(messageId: string, settled: ChatRecord): void {
     const index = this.records.findIndex((record) => record.messageId === messageId);
-    // The list was cleared, or the history has brought the message already.
-    if (!this.records[index]?.delivery) return;
+    // The list was cleared.
+    if (index < 0) return;
     const others = this.records.slice().toSpliced(index, 1);
     const places = {
       sending: others.length,

@@ -2,7 +2,13 @@ import { actionBound, makeObservable, observable } from 'mobx';
 import { v4 as uuid } from 'uuid';
 import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi, type SentChat } from '../../services/edu-sdk-api';
-import { EduLogger, EduRoleType, EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import {
+  EduLogger,
+  EduRoleType,
+  EduRoleTypeEnum,
+  type GenericError,
+  GenericErrorWrapper,
+} from '../../session-core';
 import type { EduTextMessage } from '../../session-core/room/records';
 import type { AppStore } from '../root/app-store';
 import { ChatList, type ChatMessageInfo, type ChatRecord } from './chat-list';
@@ -54,6 +60,7 @@ export abstract class ClassChat extends RoomValues {
       addChatMessage: actionBound,
       setMessageList: actionBound,
       sendMessage: actionBound,
+      takeHistory: actionBound,
       say: actionBound,
       sayAgain: actionBound,
       getHistoryChatMessage: actionBound,
@@ -100,8 +107,7 @@ export abstract class ClassChat extends RoomValues {
 
   /** Shows the text at once, as being sent. Resolves when it has arrived, or is marked as failed. */
   async say(text: string): Promise<void> {
-    const role = String(this.roomInfo.userRole);
-    const record: ChatRecord = { ...this.ownRecord(text), role, messageId: uuid(), delivery: 'sending' };
+    const record: ChatRecord = { ...this.shownRecord(text), messageId: uuid(), delivery: 'sending' };
     this.addChatMessage(record);
     await this.deliver(record);
   }
@@ -118,8 +124,12 @@ export abstract class ClassChat extends RoomValues {
   /** For screens that keep a list of their own. A failure shows a toast and rejects. */
   async sendMessage(text: string): Promise<ChatRecord> {
     const record = this.ownRecord(text);
-    const { message, messageId } = await this.post({ message: text });
-    return { ...record, text: message, messageId };
+    try {
+      const { message, messageId } = await this.post({ message: text });
+      return { ...record, text: message, messageId };
+    } catch (cause) {
+      throw this.tellUnsent(cause);
+    }
   }
 
   /** Adds what the list lacks of a page; resolves with nothing after a failure, which shows a toast. */
@@ -158,9 +168,22 @@ export abstract class ClassChat extends RoomValues {
     if (this.appStore.uiStore.chatCollapse) this.incrementUnreadMessageCount();
   }
 
+  /** The room was told what the local user wrote, and in which order. Its answer to him may be late, or lost. */
+  takeOwnMessage({ message: text, messageId, timestamp: arrivedAt }: EduTextMessage): void {
+    const known = this.roomChatMessages.find((record) => record.messageId === messageId);
+    const isFromHistory = known && !known.delivery && !known.arrivedAt;
+    if (isFromHistory) return;
+    if (known) this.chatList.settle(messageId, { ...known, text, delivery: undefined, arrivedAt });
+    else this.chatList.take({ ...this.shownRecord(text), ts: arrivedAt, messageId, arrivedAt });
+  }
+
   private ownRecord(text: string): ChatRecord {
     const { userUuid: id, userName } = this.roomInfo;
     return { id, ts: Date.now(), text, account: userName, sender: true, fromRoomName: userName };
+  }
+
+  private shownRecord(text: string): ChatRecord {
+    return { ...this.ownRecord(text), role: String(this.roomInfo.userRole) };
   }
 
   private async deliver({ delivery: _sending, ...record }: ChatRecord): Promise<void> {
@@ -168,22 +191,25 @@ export abstract class ClassChat extends RoomValues {
     try {
       const sent = await this.post({ message: text, messageId });
       const arrived = { ...record, text: sent.message, messageId: sent.messageId, arrivedAt: sent.ts };
-      this.chatList.settle(messageId, arrived);
-    } catch {
+      if (this.chatList.isPending(messageId)) this.chatList.settle(messageId, arrived);
+    } catch (cause) {
+      // The room has told it already: only the answer was lost.
+      if (!this.chatList.isPending(messageId)) return;
       this.chatList.settle(messageId, { ...record, delivery: 'failed' });
+      this.tellUnsent(cause);
     }
   }
 
-  private async post(data: { message: string; messageId?: string }): Promise<SentChat> {
+  private post(data: { message: string; messageId?: string }): Promise<SentChat> {
     const { roomUuid, userUuid } = this.roomInfo;
-    try {
-      return await eduSDKApi.sendChat({ roomUuid, userUuid, data: { ...data, type: 1 } });
-    } catch (cause) {
-      const error = GenericErrorWrapper(cause);
-      this.appStore.uiStore.fireToast('toast.failed_to_send_chat');
-      BizLogger.warn(error);
-      throw error;
-    }
+    return eduSDKApi.sendChat({ roomUuid, userUuid, data: { ...data, type: 1 } });
+  }
+
+  private tellUnsent(cause: unknown): GenericError {
+    const error = GenericErrorWrapper(cause);
+    this.appStore.uiStore.fireToast('toast.failed_to_send_chat');
+    BizLogger.warn(error);
+    return error;
   }
 
   private fromHistory({ fromUser, message, sendTime, sequences, messageId }: HistoryEntry): ChatRecord {

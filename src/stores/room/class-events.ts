@@ -44,6 +44,7 @@ export function listenToClass(store: RoomStore, visit: Visit, classroom: EduClas
     soon(following, () => takeProperties(store, event));
   });
   classroom.on('room-chat-message', ({ textMessage }) => store.takeChatMessage(textMessage));
+  classroom.on('own-chat-message', ({ textMessage }) => store.takeOwnMessage(textMessage));
   classroom.on('room-lost', ({ error }) => soon(following, () => endWithError(store, error)));
 }
 

@@ -142,7 +142,9 @@ async function enterRoom(store: RoomStore, visit: Visit): Promise<EduClassroomMa
 function followOutages(store: RoomStore, visit: Visit, classroom: EduClassroomManager): void {
   classroom.on('behind-changed', ({ isBehind }) => runInAction(() => (store.isBehind = isBehind)));
   // Before, nobody has asked for the history yet: that will hold it all.
-  classroom.on('messages-skipped', () => store.stage === 'inside' && void fetchMissedChat(store, visit));
+  classroom.on('messages-skipped', (skipped) => {
+    if (store.stage === 'inside') void fetchMissedChat(store, visit, skipped);
+  });
 }
 
 function openServices({ appStore }: RoomStore, { roomUuid, userToken = '' }: EduClassroomManager): void {

@@ -38,6 +38,7 @@ import { type AppStoreParams, NO_ROOM, releasedParams, type RoomInfo, sessionCon
  */
 export interface Launcher {
   bindStoreDestroy(destroy: () => Promise<void>): void;
+  bindTokenRenewal(renew: (rtmToken: string) => Promise<void>): void;
   destroy(): Promise<void>;
 }
 
@@ -189,7 +190,7 @@ export class AppStore {
     this.updateRtmInfo(info);
   }
 
-  /** New messaging credentials reach every service that sends them. */
+  /** For the session, and for what is opened from now on. */
   updateRtmInfo({ rtmUid, rtmToken }: Pick<RoomInfo, 'rtmUid' | 'rtmToken'>): void {
     const credentials = { rtmUid, rtmToken };
     this.params = { ...this.params, config: { ...this.params.config, ...credentials } };
@@ -198,6 +199,21 @@ export class AppStore {
     reportService.updateRtmConfig(credentials);
     reportService.setAppId(this.params.config.orvanaAppId);
   }
+
+  /** The class outlasts its first token. One that messaging refuses changes nothing. */
+  renewToken = async (rtmToken: string): Promise<void> => {
+    await this.eduManager.renewToken(rtmToken);
+    const credentials = { rtmUid: this.params.config.rtmUid, rtmToken };
+    this.updateRtmInfo(credentials);
+    const { uploadService, boardService, recordService } = this;
+    const ofClass = [
+      this.roomStore.roomApi,
+      uploadService,
+      boardService?.apiService,
+      recordService?.apiService,
+    ];
+    for (const api of ofClass) api?.updateRtmConfig(credentials);
+  };
 
   updateDeviceInfo({ cameraName, microphoneName }: DeviceInfo): void {
     this.deviceInfo = { cameraName, microphoneName };
@@ -294,6 +310,7 @@ export class AppStore {
   private bindController(): void {
     if (!this.appController) return;
     this.appController.bindStoreDestroy(() => this.sayGoodbye());
+    this.appController.bindTokenRenewal(this.renewToken);
     BizLogger.info('bind store destroy success');
   }
 

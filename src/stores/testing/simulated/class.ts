@@ -15,8 +15,6 @@ const ROOM = 'math4';
 export class Attendant {
   line?: Line;
   member?: Member;
-  /** Lines of his own that nobody confirmed to this page of his. */
-  readonly unsure = new Set<string>();
   isEntering = false;
   private lines = 0;
 
@@ -38,7 +36,7 @@ export class Attendant {
   /** Opens the page and enters. Whether that succeeds is told by the page. */
   async open(tokenSeconds?: number): Promise<void> {
     const { services, random, fates, stage } = this.lesson;
-    const rtmToken = services.host.tokens.sign('rtm', { user: this.uuid }, tokenSeconds);
+    const rtmToken = this.newToken(tokenSeconds);
     const headers = { 'x-orvana-uid': this.uuid, 'x-orvana-token': rtmToken };
     const line = new Line({ services, random, headers, stage });
     line.fates = fates;
@@ -55,6 +53,13 @@ export class Attendant {
     if (this.line === line) this.isEntering = false;
   }
 
+  /** His host page brings a newer token. */
+  renewToken(tokenSeconds?: number): Promise<void> {
+    const rtmToken = this.newToken(tokenSeconds);
+    this.line!.options.headers['x-orvana-token'] = rtmToken;
+    return this.do(({ store }) => store.renewToken(rtmToken));
+  }
+
   /** In his page. What fails there is told to him, and to nobody else. */
   async do(action: (member: Member) => unknown): Promise<void> {
     const { member } = this;
@@ -69,12 +74,11 @@ export class Attendant {
 
   say(): Promise<void> {
     const text = `${this.name} ${++this.lines}`;
-    const { line } = this;
-    this.unsure.add(text);
-    return this.do(async ({ room }) => {
-      room.addChatMessage(await room.sendMessage(text));
-      if (this.line === line) this.unsure.delete(text);
-    });
+    return this.do(({ room }) => room.say(text));
+  }
+
+  private newToken(seconds?: number): string {
+    return this.lesson.services.host.tokens.sign('rtm', { user: this.uuid }, seconds);
   }
 
   /** Scrolls up to the beginning of the chat, as often as it takes. */
@@ -113,6 +117,7 @@ export class SimulatedClass {
   readonly teacher: Attendant;
   readonly students: Attendant[];
   fates: Fates = GOOD;
+  private isMended = false;
   /** For the pages that are opened from then on. */
   stage?: Line['options']['stage'];
 
@@ -153,12 +158,16 @@ export class SimulatedClass {
     if (this.chance(0.1)) return this.setFates(this.pick(WEATHER));
     const person = this.pick(this.people);
     if (person.isEntering) return;
-    if (!person.isIn) return void person.open();
+    if (!person.isIn) return void person.open(this.chance(0.3) ? 30 + this.random() * 120 : undefined);
     const steps = [
       ...Array.from({ length: 4 }, () => () => person.say()),
       ...Array.from({ length: 2 }, () => () => person.line!.cut(this.random() * 40_000)),
+      () => this.cutTwice(person.line!),
+      () => person.line!.sleep(this.random() * 90_000),
+      () => person.renewToken(),
       () => person.leave(),
       () => person.vanish(),
+      () => this.reload(person),
       ...(person === this.teacher ? this.lead(person) : this.takePart(person)),
     ];
     this.pick(steps)();
@@ -166,14 +175,33 @@ export class SimulatedClass {
 
   /** The lines and the services behave from here on. */
   mend(): void {
+    this.isMended = true;
     this.setFates(GOOD);
-    for (const { line } of this.people) line?.mend();
+    for (const person of this.people) {
+      person.line?.mend();
+      if (person.isIn) void person.renewToken();
+    }
   }
 
   /** Everybody leaves, and the services stop. */
   async end(): Promise<void> {
     await Promise.all(this.people.map((person) => person.leave()));
     await this.services.close();
+  }
+
+  /** He is hardly back when his line is away again. */
+  private cutTwice(line: Line): void {
+    const first = 20_000 + this.random() * 40_000;
+    line.cut(first);
+    const again = () => this.isMended || line.cut(this.random() * 60_000);
+    setTimeout(again, first + this.random() ** 3 * 10_000);
+  }
+
+  /** As people do when nothing moves. */
+  private reload(person: Attendant): void {
+    person.vanish();
+    void person.open();
+    person.line!.cut(this.random() * 20_000);
   }
 
   private lead(teacher: Attendant): (() => unknown)[] {

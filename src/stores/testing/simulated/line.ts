@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { currentPage, inPage, type Page } from './clock';
+import { currentPage, inPage, type Page, wake } from './clock';
 
 /** What can become of a request. */
 type Fate = 'fails' | 'hangs' | 'isLate';
@@ -41,6 +41,7 @@ export interface LineOptions {
 /** The way of one page to the services, with all that can happen to it. */
 export class Line implements Page {
   isGone = false;
+  isAsleep = false;
   fates = GOOD;
   /** When what was asked, and when that was over. */
   readonly asked: { path: string; at: number; end?: number }[] = [];
@@ -69,7 +70,14 @@ export class Line implements Page {
     setTimeout(() => this.mend(), ms);
   }
 
+  /** The computer is closed for `ms`, or for as long as a cut that it was in. */
+  sleep(ms: number): void {
+    this.isAsleep = true;
+    this.cut(ms);
+  }
+
   mend(): void {
+    if (this.isAsleep) wake(this);
     this.isUp = true;
     for (const task of this.held.splice(0)) task();
   }
@@ -117,10 +125,10 @@ export class Line implements Page {
     if (meets('hangs')) return new Promise(() => {});
     if (meets('isLate')) await sleep(random() * 15_000);
     if (meets('fails')) return { status: 502, body: '<h1>Bad gateway</h1>' };
-    const reply = await services.answer(url, {
-      ...init,
-      headers: { ...(init.headers as object), ...headers },
-    });
+    // Some clients are shared by all pages of this process, and speak for whoever came last.
+    const sent = init.headers as Record<string, string>;
+    const isOwn = sent?.['x-orvana-uid'] === headers['x-orvana-uid'];
+    const reply = await services.answer(url, { ...init, headers: isOwn ? sent : { ...sent, ...headers } });
     if (meets('isLate')) await sleep(random() * 15_000);
     await this.travel();
     if (meets('fails')) throw new TypeError('Failed to fetch');
