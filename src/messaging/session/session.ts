@@ -16,6 +16,7 @@ import {
   TimeoutError,
   timer,
 } from 'rxjs';
+import { steadyNow } from '../../base/steady-now';
 import { RequestCode } from '../../wire/rtm';
 import { isTokenRefusal } from '../connection/access-point';
 import { Dropped, RtmConnection } from '../connection/connection';
@@ -159,8 +160,12 @@ export class Session extends RtmComponent<SessionEvents> {
     try {
       await joined;
     } catch (error) {
-      if (error instanceof TimeoutError) this.warn('Channel join timeout');
       this.stopEntry(channelId);
+      if (error instanceof TimeoutError) {
+        this.warn('Channel join timeout');
+        // Only the answer may be missing: the others would see a member who isn't there.
+        this.sayGoodbye(channelId);
+      }
       throw error;
     }
   }
@@ -169,8 +174,7 @@ export class Session extends RtmComponent<SessionEvents> {
     const { channelId } = channel;
     this.joinedChannels.delete(channelId);
     this.stopEntry(channelId);
-    this.leftChannels.add(channelId);
-    this.line.send('GroupLeave', { account: channelId });
+    this.sayGoodbye(channelId);
     this.emit('channelLeft', channel);
   }
 
@@ -187,6 +191,11 @@ export class Session extends RtmComponent<SessionEvents> {
       byServerCode: { [RequestCode.notAMember]: GetMembersError.GET_MEMBERS_ERR_NOT_IN_CHANNEL },
     });
     return accounts;
+  }
+
+  private sayGoodbye(channelId: string): void {
+    this.leftChannels.add(channelId);
+    this.line.send('GroupLeave', { account: channelId });
   }
 
   private repeatLeaves(socket: LoginSocket): void {
@@ -218,7 +227,7 @@ export class Session extends RtmComponent<SessionEvents> {
       tap(() => {
         if (this.wasConnected) this.info('new connection connected');
         this.wasConnected = true;
-        this.connectedSince = Date.now();
+        this.connectedSince = steadyNow();
       }),
       retry({ delay: (error) => this.pauseAfter(error) }),
       timeout({ first: LOGIN_MS }),
@@ -250,7 +259,7 @@ export class Session extends RtmComponent<SessionEvents> {
     const pause = parameters.RECONNECTING_AP_INTERVAL;
     if (this.connectedSince === null) return timer(pause);
     // A connection that breaks as soon as it stands must not be rebuilt without end or pause.
-    const isFlapping = Date.now() - this.connectedSince < pause;
+    const isFlapping = steadyNow() - this.connectedSince < pause;
     this.connectedSince = null;
     this.info('socketsFailure, creating a new connection');
     this.emit('interrupted');
