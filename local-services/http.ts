@@ -66,8 +66,10 @@ const MAX_BODY_BYTES = 2_000_000;
 /** Far more than anybody needs. What is nested by the thousand can be read but never written again. */
 const MAX_LEVELS = 50;
 
+/** For pages of any origin, those with an embedder policy too. */
 export const CORS = {
   'Access-Control-Allow-Origin': '*',
+  'Cross-Origin-Resource-Policy': 'cross-origin',
   'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, DELETE',
   'Access-Control-Allow-Headers':
     'content-type, x-orvana-token, x-orvana-uid, token, region, authorization, sign, timestamp, range, x-packet-service-type, x-packet-uri, ' +

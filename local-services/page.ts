@@ -78,6 +78,7 @@ export function servePage(folder: string, request: IncomingMessage, response: Se
     Vary: 'Accept-Encoding',
     'Cache-Control': fixed ? 'public, max-age=31536000, immutable' : 'no-cache',
     'Access-Control-Allow-Origin': '*',
+    'Cross-Origin-Resource-Policy': 'cross-origin',
     'Service-Worker-Allowed': '/',
   };
   if (PACKABLE.test(type) && takesGzip(request)) {

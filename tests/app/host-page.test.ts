@@ -55,7 +55,7 @@ function ownFile(url: string): [type: string, body: Uint8Array] | undefined {
 /** A page that loads from its own site says so in its policy. */
 function policy(hasOwnFiles: boolean): string {
   const usual = fromGuide('default-src').replaceAll('\n', ' ');
-  return hasOwnFiles ? usual.replace(/(script|connect|img|media)-src/g, "$& 'self'") : usual;
+  return hasOwnFiles ? usual.replace(/(script|img|media)-src/g, "$& 'self'") : usual;
 }
 
 let host: Server;
@@ -66,6 +66,7 @@ beforeAll(async () => {
     if (file) return void response.setHeader('Content-Type', file[0]).end(file[1]);
     const html = hostPage(new URL(request.url!, 'http://host').searchParams);
     response.setHeader('Content-Security-Policy', policy(html.includes('/classroom/')));
+    response.setHeader('Cross-Origin-Embedder-Policy', 'require-corp');
     if (request.url === '/serviceWorker')
       return void response.setHeader('Content-Type', 'text/javascript').end(fromGuide('importScripts'));
     response.setHeader('Content-Type', 'text/html; charset=utf-8').end(html);
@@ -78,9 +79,12 @@ afterAll(async () => {
   await browser.close();
 });
 
+/** One test has it fail; nothing goes on without it. */
+const CLASSROOM_SCRIPT = /\/assets\/classroom-/;
+
 async function openHostPage(changes: Record<string, string> = {}): Promise<Page> {
   const address = `http://localhost:${(host.address() as AddressInfo).port}/?${new URLSearchParams(changes)}`;
-  return (await people.open(address, { browser, width: 1600, height: 1000 })).page;
+  return (await people.open(address, { browser, width: 1600, height: 1000, allow: CLASSROOM_SCRIPT })).page;
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -108,6 +112,10 @@ it('has a class, ends it and has the next one, as the README says, and leaves th
   const address = page.url();
 
   expect(await usable()).toEqual(['Join']);
+  await page.route(CLASSROOM_SCRIPT, (route) => route.abort(), { times: 1 });
+  await button(page, 'Join').click();
+  const away = `No class: the classroom's scripts can't be loaded from ${services().origin}/assets/`;
+  await expect.poll(news).toBe(away);
   await services().stage({ match: 'GET /cn/edu/', body: { code: 20404000, msg: 'Closed today' } });
   await button(page, 'Join').click();
   await expect.poll(news).toMatch(/^No class: .*Closed today/);

@@ -38,6 +38,7 @@ beforeAll(async () => {
     build: { rolldownOptions: { input, output: { entryFileNames: 'school.js' } } },
   });
   school = createServer((request, response) => {
+    if (request.url === '/serviceWorker') return void response.writeHead(404).end();
     const isScript = request.url === '/school.js';
     response.setHeader('Content-Type', isScript ? 'text/javascript' : 'text/html');
     response.end(isScript ? readFileSync(path.join(folder, 'school.js')) : htmlFor(services().origin));
@@ -52,6 +53,10 @@ afterAll(() => {
 it('goes through five lessons of a React page with StrictMode and a router, and leaves nothing behind', async () => {
   const amy = await people.open(`http://localhost:${(school.address() as AddressInfo).port}/`);
   const { page } = amy;
+  const complaints: string[] = [];
+  page.on('console', (line) => {
+    if (line.type() === 'error' || line.text().includes('no worker')) complaints.push(line.text());
+  });
   const next = () => page.getByText('Next lesson').click();
   const isIn = (lesson: number) =>
     expect
@@ -78,4 +83,6 @@ it('goes through five lessons of a React page with StrictMode and a router, and 
   expect((await amy.tracks()).filter(({ state }) => state === 'live')).toEqual([]);
   expect((await amy.connections()).filter(({ state }) => state !== 'closed')).toEqual([]);
   expect(await page.locator('#school').innerText()).toBe('First lesson');
+  // The school doesn't serve the courseware's worker: that is worth a line, and no more.
+  expect(complaints).toEqual([expect.stringContaining('this site has no worker at ./serviceWorker')]);
 }, 180_000);

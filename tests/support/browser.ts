@@ -32,6 +32,7 @@ export interface PersonOptions {
   pixelRatio?: number;
   /** The browser's language, as "zh-CN". */
   locale?: string;
+  hasTouch?: boolean;
   browser?: Browser;
 }
 
@@ -88,10 +89,11 @@ export class Person {
 
 /** Opens a page for a new person. Camera, microphone and screen are granted. */
 export async function openPerson(url: string, options: PersonOptions = {}): Promise<Person> {
-  const { allow, width = 1280, height = 720, pixelRatio = 1, locale } = options;
+  const { allow, width = 1280, height = 720, pixelRatio = 1, locale, hasTouch = false } = options;
   const context = await (options.browser ?? (await browser())).newContext({
     viewport: { width, height },
     deviceScaleFactor: pixelRatio,
+    hasTouch,
     ...(locale ? { locale } : {}),
   });
   await context.addInitScript(keepMedia);

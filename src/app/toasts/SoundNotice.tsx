@@ -3,8 +3,11 @@ import { useEffect } from 'react';
 import { useGlobalContext } from '../../stores';
 import { Toast, transI18n } from '../../ui-kit';
 
-/** What comes last of a press and of a touch, and the keys: by then the browser has taken it for a gesture, or not. */
-const GESTURES = ['click', 'keydown'];
+/**
+ * What comes last of a press and of a touch, and the keys: by then the browser has taken it for a gesture, or
+ * not. No click follows a touch that the board takes.
+ */
+const GESTURES = ['click', 'touchend', 'keydown'];
 
 /** A key such as Escape doesn't count. Browsers that can't say so are believed. */
 const maySoundPlay = (): boolean => navigator.userActivation?.hasBeenActive ?? true;

@@ -42,8 +42,11 @@ function nameServices(cause: unknown): never {
   });
 }
 
+/** The two together in one expression would make the build put a file in their place. */
+const ownAddress = import.meta.url;
+
 function nameScripts(cause: unknown): never {
-  const folder = new URL('.', import.meta.url).href;
+  const folder = new URL('.', ownAddress).href;
   throw new GenericError({ message: `the classroom's scripts can't be loaded from ${folder}`, cause });
 }
 

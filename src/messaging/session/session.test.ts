@@ -9,6 +9,7 @@ import {
   RtmSdk,
 } from '../index';
 import { bothSlots, failureOf, ScriptedService, stopClock, until } from '../testing/scripted-service';
+import { REQUEST_MS } from './line';
 
 let service: ScriptedService;
 let client: RtmClient;
@@ -86,6 +87,17 @@ test('a join that is left before its answer fails, and does not count as joined'
   client.session!.requestChannelLeave(channel);
   expect(await join).toMatchObject({ code: JoinChannelError.JOIN_CHANNEL_ERR_ABORTED_BY_LEAVE });
   await channel.join();
+});
+
+test('a join that gets no answer is taken back, for the service may have heard it', async () => {
+  await login();
+  service.on('GroupEnter');
+  stopClock();
+  const join = failureOf(client.createChannel('math4').join());
+  await until(() => service.open.some((socket) => socket.received('GroupEnter').length === 1));
+  vi.advanceTimersByTime(REQUEST_MS);
+  expect(await join).toMatchObject({ code: JoinChannelError.JOIN_CHANNEL_TIMEOUT });
+  await until(() => service.open.every((socket) => socket.received('GroupLeave').length === 1));
 });
 
 test('a leave that cannot be sent fails with its own code, and is reported', async () => {

@@ -161,8 +161,12 @@ export class Session extends RtmComponent<SessionEvents> {
     try {
       await joined;
     } catch (error) {
-      if (error instanceof TimeoutError) this.warn('Channel join timeout');
       this.stopEntry(channelId);
+      if (error instanceof TimeoutError) {
+        this.warn('Channel join timeout');
+        // Only the answer may be missing: the others would see a member who isn't there.
+        this.sayGoodbye(channelId);
+      }
       throw error;
     }
   }
@@ -171,8 +175,7 @@ export class Session extends RtmComponent<SessionEvents> {
     const { channelId } = channel;
     this.joinedChannels.delete(channelId);
     this.stopEntry(channelId);
-    this.leftChannels.add(channelId);
-    this.line.send('GroupLeave', { account: channelId });
+    this.sayGoodbye(channelId);
     this.emit('channelLeft', channel);
   }
 
@@ -189,6 +192,11 @@ export class Session extends RtmComponent<SessionEvents> {
       byServerCode: { [RequestCode.notAMember]: GetMembersError.GET_MEMBERS_ERR_NOT_IN_CHANNEL },
     });
     return accounts;
+  }
+
+  private sayGoodbye(channelId: string): void {
+    this.leftChannels.add(channelId);
+    this.line.send('GroupLeave', { account: channelId });
   }
 
   private repeatLeaves(socket: LoginSocket): void {

@@ -1,3 +1,4 @@
+import { startTextWorker } from '../../base/text-worker';
 import { hosts } from '../../wire/settings';
 import { CLAIM_MESSAGE } from './addresses';
 
@@ -29,14 +30,37 @@ async function askToBeServed(registration: ServiceWorkerRegistration): Promise<v
   registration.active?.postMessage({ type: CLAIM_MESSAGE });
 }
 
-/** Scripts that this site doesn't serve. The browser complains in red each time that it looks for one in vain. */
+const LOOK = `onmessage = async ({ data }) => {
+  const reply = await fetch(data, { signal: AbortSignal.timeout(10_000) }).catch(() => null);
+  postMessage(!reply || (reply.ok && /javascript/.test(reply.headers.get('Content-Type'))));
+}`;
+
+/**
+ * False when the site has no such script. Browsers write a registration in vain into the page's console in
+ * red, and a page's own request too, but not what a worker asks for.
+ */
+async function hasScript(script: URL): Promise<boolean> {
+  const worker = location.origin === hosts.origin ? undefined : startTextWorker(LOOK);
+  if (!worker) return true;
+  const answer = await new Promise<boolean>((resolve) => {
+    worker.onmessage = ({ data }) => resolve(data as boolean);
+    worker.onerror = () => resolve(true);
+    worker.postMessage(script.href);
+  });
+  worker.terminate();
+  return answer;
+}
+
+/** Scripts that this site doesn't serve: a page is told once. */
 const missing = new Set<string>();
 
 /** Gives whether there is a worker. Without it the class runs from the network. */
 export async function bringWorker(path = './serviceWorker'): Promise<boolean> {
   if (!('serviceWorker' in navigator) || missing.has(path)) return false;
+  const script = new URL(path, document.baseURI);
   try {
-    if (await isPlaceTaken(new URL(path, document.baseURI))) return false;
+    if (await isPlaceTaken(script)) return false;
+    if (!(await hasScript(script))) throw new Error('there is no such script');
     const registration = await navigator.serviceWorker.register(path);
     watchUpdates(registration);
     void askToBeServed(registration);

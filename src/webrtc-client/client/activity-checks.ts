@@ -1,3 +1,4 @@
+import { steadyNow } from '../../base/steady-now';
 import {
   BrowserName,
   ErrorCode,
@@ -38,7 +39,7 @@ function conclude<R extends { result: boolean }>(kind: string, trackId: string, 
 
 /** Resolves as soon as the sound level moves, else when the time is over. */
 function watchLevel(track: AudioTrack, timeout: number): Promise<{ max: number; isActive: boolean }> {
-  const start = Date.now();
+  const start = steadyNow();
   let max = track.getVolumeLevel();
   let min = max;
   return new Promise((resolve) => {
@@ -47,7 +48,7 @@ function watchLevel(track: AudioTrack, timeout: number): Promise<{ max: number; 
       max = Math.max(max, level);
       min = Math.min(min, level);
       const isActive = max - min > SILENT_RANGE;
-      if (!isActive && Date.now() - start <= timeout) return;
+      if (!isActive && steadyNow() - start <= timeout) return;
       clearInterval(timer);
       resolve({ max, isActive });
     }, LEVEL_INTERVAL);
@@ -62,10 +63,10 @@ export async function checkAudioTrackIsActive(
   const { result } = await reported(null, 'CHECK_AUDIO_TRACK_IS_ACTIVE', [timeout], async () => {
     if (!(track instanceof LocalAudioTrack || track instanceof RemoteAudioTrack))
       throw new OrvanaRTCError(ErrorCode.INVALID_TRACK, 'the parameter is not a audio track').print();
-    const start = Date.now();
+    const start = steadyNow();
     const { max, isActive } = await watchLevel(track, patience(timeout));
     return conclude('audio', track.getTrackId(), {
-      duration: Date.now() - start,
+      duration: steadyNow() - start,
       deviceLabel: labelOf(track),
       maxVolumeLevel: max,
       result: isActive,
@@ -154,11 +155,11 @@ export async function checkVideoTrackIsActive(
     if (!(track instanceof LocalVideoTrack || track instanceof RemoteVideoTrack))
       throw new OrvanaRTCError(ErrorCode.INVALID_TRACK, 'the parameter is not a video track').print();
     const player = new HiddenPlayer(track.getMediaStreamTrack(true));
-    const start = Date.now();
+    const start = steadyNow();
     try {
       const changedPicNum = await watchPicture(new ChangeCounter(player.element), patience(timeout));
       return conclude('video', track.getTrackId(), {
-        duration: Date.now() - start,
+        duration: steadyNow() - start,
         changedPicNum,
         deviceLabel: labelOf(track),
         result: changedPicNum > STILL_CHANGES,

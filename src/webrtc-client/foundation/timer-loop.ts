@@ -1,3 +1,5 @@
+import { startTextWorker } from '../../base/text-worker';
+
 const MS_PER_SECOND = 1000;
 
 const CLOCK = 'onmessage = ({ data }) => setInterval(() => postMessage(0), data)';
@@ -20,18 +22,9 @@ export function startTimerLoop(callback: () => void, ticksPerSecond: number): ()
 }
 
 function startClock(interval: number, onTick: () => void, onFailure: () => void): Worker | undefined {
-  if (typeof Worker === 'undefined') return undefined;
-  const url = URL.createObjectURL(new Blob([CLOCK], { type: 'text/javascript' }));
-  try {
-    const worker = new Worker(url);
-    worker.addEventListener('message', onTick);
-    worker.addEventListener('error', onFailure);
-    worker.postMessage(interval);
-    return worker;
-  } catch {
-    // The host page's security policy forbids workers of this kind.
-    return undefined;
-  } finally {
-    URL.revokeObjectURL(url);
-  }
+  const worker = startTextWorker(CLOCK);
+  worker?.addEventListener('message', onTick);
+  worker?.addEventListener('error', onFailure);
+  worker?.postMessage(interval);
+  return worker;
 }

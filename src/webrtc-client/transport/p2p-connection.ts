@@ -1,3 +1,4 @@
+import { steadyNow } from '../../base/steady-now';
 import {
   ConnectionEvent,
   emitAsPromise,
@@ -140,7 +141,7 @@ export abstract class P2PConnection<
   get isBlocked(): boolean {
     const { pc, blockedFrom = Number.POSITIVE_INFINITY } = this;
     const isStranded = pc.allCandidateReceived && !pc.localCandidateCount;
-    return !this.hasWay && (isStranded || performance.now() >= blockedFrom);
+    return !this.hasWay && (isStranded || steadyNow() >= blockedFrom);
   }
 
   getUserId(): Uid {
@@ -284,7 +285,7 @@ export abstract class P2PConnection<
 
   /** A new search doesn't make good for one that has failed. */
   private noteWay(state: RTCIceConnectionState): void {
-    const now = performance.now();
+    const now = steadyNow();
     const { blockedFrom = Number.POSITIVE_INFINITY } = this;
     if (state === 'connected' || state === 'completed') this.blockedFrom = undefined;
     if (state === 'checking') this.blockedFrom = Math.min(blockedFrom, now + WAY_PATIENCE);

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/steady-now';
 import { httpBase } from '../../../wire/scheme';
 import { localServices } from '../../../wire/settings';
 import { postBinary, postJson } from '../http';
@@ -49,7 +50,7 @@ export class EventQueue {
   backupUrl?: string;
   private readonly keyEvents: ReportItem[] = [];
   private readonly normalEvents: ReportItem[] = [];
-  private lastNormalBatch = Date.now();
+  private lastNormalBatch = steadyNow();
   private readonly times = new Set<number>();
   private latestTime = 0;
 
@@ -68,7 +69,7 @@ export class EventQueue {
 
   flush(): void {
     if (this.keyEvents.length) this.sendItems(this.keyEvents, true);
-    const isDue = Date.now() - this.lastNormalBatch >= NORMAL_EVENT_PATIENCE;
+    const isDue = steadyNow() - this.lastNormalBatch >= NORMAL_EVENT_PATIENCE;
     if (this.normalEvents.length && isDue) this.sendItems(this.normalEvents, false);
   }
 
@@ -97,7 +98,7 @@ export class EventQueue {
     const items = list.splice(0, BATCH_EVENTS);
     if (!items.length) return;
     for (const { data } of items) data.lts = this.distinctTime(Number(data.lts));
-    if (!isKey) this.lastNormalBatch = Date.now();
+    if (!isKey) this.lastNormalBatch = steadyNow();
     const batch = { ...batchOf(items), vid: this.sessions.vidOf(items[0]?.data.sid) };
     // The operation that is being reported goes first.
     sleep(POST_DELAY)

@@ -1,9 +1,10 @@
+import { steadyNow } from '../../../base/steady-now';
 import { isChrome, startTimerLoop } from '../../foundation';
 
 /** Calls `draw` `fps` times a second, in step with the display, until the signal ends it. */
 export function startFrameLoop(draw: () => void, fps: number, signal: AbortSignal): void {
   const interval = 1000 / fps;
-  let lastRenderTime = performance.now();
+  let lastRenderTime = steadyNow();
   let request = requestAnimationFrame(function onDisplayFrame(now) {
     request = requestAnimationFrame(onDisplayFrame);
     const elapsed = now - lastRenderTime;

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/steady-now';
 import { errorText, logger, MediaElementStatus } from '../../foundation';
 import { FreezeCounter } from './freeze-counter';
 
@@ -131,7 +132,7 @@ export class VideoPlayer {
       this.on(event as keyof typeof STATUS_EVENTS, () => (this.videoElementStatus = status));
     this.on('loadeddata', () => this.onFirstVideoFrameDecoded?.());
     this.on('pause', () => this.handlePause());
-    this.on('timeupdate', () => this.freezes.timeUpdated(Date.now()));
+    this.on('timeupdate', () => this.freezes.timeUpdated(steadyNow()));
   }
 
   private handlePlaying(): void {

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/steady-now';
 import type { TrafficStats } from '../../../wire/rtc';
 import { errorText, logger, runMicrotask, type NetworkQualityStats } from '../../foundation';
 import { GatewayEvent, SignalEvent, type RemoteStreamType } from './events';
@@ -61,6 +62,6 @@ export class ChannelWatch {
       // Listeners find the new statistics in place.
       runMicrotask(() => gateway.emit(GatewayEvent.STREAM_TYPE_CHANGE, peer_uid, B_st as RemoteStreamType));
     }
-    statsCollector.updateTrafficStats({ ...answer, timestamp: Date.now() });
+    statsCollector.updateTrafficStats({ ...answer, timestamp: steadyNow() });
   }
 }

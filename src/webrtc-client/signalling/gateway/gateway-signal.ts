@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/steady-now';
 import {
   emitAsInvoker,
   emitAsPromise,
@@ -92,8 +93,8 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
   private readonly uploads: UploadCache;
   private readonly pingPong: PingPong;
   private _connectionState: SignalState = 'CLOSED';
-  /** When the last text frame arrived, in ms. */
-  private lastMsgTime = Date.now();
+  /** When the last text frame arrived, by `steadyNow`. */
+  private lastMsgTime = steadyNow();
   private joinResponse?: JoinAnswer;
   /** Opens the seat again after a drop. */
   private reconnectToken?: string;
@@ -137,7 +138,7 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
 
   /** Ms since the gateway was last heard. */
   get silence(): number {
-    return Date.now() - this.lastMsgTime;
+    return steadyNow() - this.lastMsgTime;
   }
 
   /** Resolves with the gateway's answer to the first JOIN that succeeds. */
@@ -274,7 +275,7 @@ export class GatewaySignal extends SdkEventEmitter<SignalEvents> {
     if (typeof data !== 'string') return this.emit(SignalEvent.ON_BINARY_DATA, data);
     const frame = parseFrame(data);
     if (!frame) return;
-    this.lastMsgTime = Date.now();
+    this.lastMsgTime = steadyNow();
     if (Object.hasOwn(frame, '_id')) this.onAnswer(frame as AnswerFrame);
     else if (isPush(frame)) this.tellPush(frame._type, frame._message);
   }

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/steady-now';
 import { logger, SdkParameters } from '../../foundation';
 import { DisconnectReason } from './events';
 import type { GatewaySignal } from './gateway-signal';
@@ -50,11 +51,11 @@ export class PingPong {
   }
 
   private async measure(): Promise<void> {
-    const start = Date.now();
+    const start = steadyNow();
     try {
       await this.signal.request('PING');
       this.unanswered = 0;
-      const pingpongElapse = Date.now() - start;
+      const pingpongElapse = Math.round(steadyNow() - start);
       this.rttRolling.add(pingpongElapse);
       if (SdkParameters.REPORT_STATS) this.signal.send('PING_BACK', { pingpongElapse });
     } catch {

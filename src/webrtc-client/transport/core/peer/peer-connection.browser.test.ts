@@ -8,12 +8,15 @@ test.each([
   ['ran', 0, true],
   ['stood still', 10_000, false],
 ])('a page that %s has its candidates counted after their time is up', async (_how, stall, isGivenUp) => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(now);
   const pc = new SubscribePeerConnection({ turnServer: { mode: 'off', servers: [] } });
   onTestFinished(() => pc.close());
-  vi.setSystemTime(Date.now() + stall);
+  clock.mockReturnValue(now + stall + SdkParameters.CANDIDATE_TIMEOUT);
   vi.advanceTimersByTime(SdkParameters.CANDIDATE_TIMEOUT);
   vi.useRealTimers();
+  clock.mockRestore();
   expect(pc.allCandidateReceived).toBe(isGivenUp);
   await pc.setOfferSDP(await pc.createOfferSDP());
   await expect.poll(() => pc.localCandidateCount).toBeGreaterThan(0);

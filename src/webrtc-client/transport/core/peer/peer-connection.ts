@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import {
   CapabilityFlags,
   ErrorCode,
@@ -154,9 +155,9 @@ export class PeerConnectionWrapper {
     };
     const wait = () => {
       const { CANDIDATE_TIMEOUT } = SdkParameters;
-      const latest = Date.now() + CANDIDATE_TIMEOUT + STALL;
+      const latest = steadyNow() + CANDIDATE_TIMEOUT + STALL;
       const timeIsUp = () =>
-        Date.now() > latest ? wait() : end('onicecandidate timeout, local candidate count');
+        steadyNow() > latest ? wait() : end('onicecandidate timeout, local candidate count');
       timer = setTimeout(timeIsUp, CANDIDATE_TIMEOUT);
     };
     wait();

@@ -1,3 +1,5 @@
+import { steadyNow } from '../../../../base/steady-now';
+
 const MS_PER_SECOND = 1000;
 const BITS_PER_BYTE = 8;
 
@@ -61,7 +63,7 @@ export class ReportWindow {
   constructor(private readonly size: number) {}
 
   add(reports: BrowserReports): void {
-    this.samples.push({ at: Date.now(), reports });
+    this.samples.push({ at: steadyNow(), reports });
     if (this.samples.length > this.size + 1) this.samples.shift();
   }
 

@@ -118,7 +118,7 @@ test("the gateway's numbers complete the records, and each user's durations are 
     B_ppvd: 600,
     B_st: 0 as const,
   };
-  const traffic = { B_unq: 1, B_dnq: 1, B_acd: 5, timestamp: 10_000 };
+  const traffic = { B_unq: 1, B_dnq: 1, B_acd: 5, timestamp: performance.now() };
   const { B_ppvd: _missing, ...half } = delay;
   collector.updateTrafficStats({ ...traffic, peer_delay: [half as typeof delay] });
   expect(durations).toEqual([]);

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import type { PeerDelay, ServerPushes, TrafficStats } from '../../../../wire/rtc';
 import {
   defaultLocalAudioStats,
@@ -61,7 +62,7 @@ type ReceivedTrafficStats = TrafficStats & { timestamp: number };
 
 /** The statistics of one client, made anew each second. */
 export class StatsCollector {
-  /** `timestamp`: ms, when the record arrived. */
+  /** `timestamp`: when the record arrived, by `steadyNow`. */
   trafficStats?: ReceivedTrafficStats;
   onStatsException?: (code: number, msg: string, uid: Uid) => void;
   onUploadPublishDuration?: (
@@ -223,7 +224,8 @@ export class StatsCollector {
     field: 'B_ppad' | 'B_ppvd',
   ): S {
     const delays = this.delaysOf(connection.user.uid);
-    if (delays) stats.publishDuration = delays[field] + Date.now() - (this.trafficStats?.timestamp ?? 0);
+    const age = steadyNow() - (this.trafficStats?.timestamp ?? 0);
+    if (delays) stats.publishDuration = delays[field] + Math.round(age);
     return stats;
   }
 

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../../base/steady-now';
 import type { VideoRecvSsrcStats } from './result';
 
 /** Ms over which decoded frames are counted for a frame rate. */
@@ -18,7 +19,7 @@ export class VideoDecoding {
 
   /** `hasDecoded`: some video of the connection has been decoded before. */
   accountFreeze(stats: VideoRecvSsrcStats, hasDecoded: boolean): void {
-    const now = Date.now();
+    const now = steadyNow();
     const last = this.last.get(stats.ssrc);
     let lts = last?.lts ?? now;
     if (last) {
@@ -34,7 +35,7 @@ export class VideoDecoding {
   }
 
   frameRate({ ssrc, framesDecodeCount: count }: VideoRecvSsrcStats): number {
-    const now = Date.now();
+    const now = steadyNow();
     const last = this.rates.get(ssrc);
     const age = now - (last?.lts ?? now);
     if (last && age < FRAME_RATE_PERIOD) return last.rate;
