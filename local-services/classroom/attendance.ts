@@ -112,6 +112,7 @@ export function reportDevices(room: Room, member: Member, devices: Record<string
 }
 
 function appear(room: Room, member: Member): void {
+  if (!member.present) member.entry = ++room.entries;
   member.present = true;
   member.updateTime = room.now();
   const record = {

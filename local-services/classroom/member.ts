@@ -10,6 +10,8 @@ export interface Member {
   admitted: boolean;
   /** From the entry until it leaves, is removed or stays away too long. */
   present: boolean;
+  /** The number of its entry among all of the room. Pages list people in this order, as they heard of them. */
+  entry: number;
   /** How it left last: by itself or removed. */
   departure: 1 | 2;
   /** What it had when it left. It gets that back when the same client is there again. */
@@ -35,6 +37,7 @@ export const newMember = (userUuid: string, userName: string, role: Role): Membe
   role,
   admitted: true,
   present: false,
+  entry: 0,
   departure: 1,
   kept: { podium: false, streams: [] },
   streamUuid: '0',

@@ -90,6 +90,7 @@ const newState = (): RoomState => ({
 export class Room {
   readonly log = new MessageLog();
   readonly members = new Map<string, Member>();
+  entries = 0;
   /** User uuid to the time until which it may not come back. */
   readonly bans = new Map<string, number>();
   readonly chat: Said[] = [];
@@ -254,6 +255,7 @@ export class Room {
     return [...this.members.values()]
       .filter((member) => member.role !== Role.observer && member.updateTime > 0)
       .filter((member) => member.present || member.updateTime > since)
+      .toSorted((a, b) => a.entry - b.entry)
       .map((member) => ({
         ...userRecord(member, this.type),
         isChatAllowed: member.muteChat,

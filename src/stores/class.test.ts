@@ -95,6 +95,14 @@ test('a teacher and three students have a class, and each sees the same one at e
   await vi.waitFor(() => expect(amy.media).toMatchObject({ camera: true, microphone: false }), PATIENCE);
   expect(amy.told.at(-1)).toBe('co_video.remote_close_microphone');
 
+  // Who switches his own camera needs no word about it.
+  const toldBefore = amy.told.length;
+  await amy.act(() => amy.scene.muteLocalCamera());
+  await see(all, { ...stage, live: { amy: [false, false], tom: [true, true] } });
+  await amy.act(() => amy.scene.unmuteLocalCamera());
+  await see(all, muted);
+  expect(amy.told).toHaveLength(toldBefore);
+
   await tom.act(() => tom.small.sendReward(amy.uuid));
   await see(all, { ...muted, stars: ['amy'] });
 

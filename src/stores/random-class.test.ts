@@ -9,7 +9,7 @@ afterEach(backToReality);
 const viewOf = ({ member }: Attendant) => {
   const { scene, small, room, media } = member!;
   return {
-    people: scene.userList.map(({ userName }) => userName).toSorted(),
+    people: scene.userList.map(({ userName }) => userName),
     streams: scene.streamList
       .map(
         ({ userInfo, hasVideo, hasAudio }) => `${userInfo.userName} ${Number(hasVideo)} ${Number(hasAudio)}`,
@@ -34,10 +34,8 @@ function truthFor({ uuid }: Attendant, { room }: SimulatedClass): ReturnType<typ
     ),
   );
   return {
-    people: room
-      .present()
-      .map(({ userName }) => userName)
-      .toSorted(),
+    // In their order, which the raised hands share.
+    people: room.snapshot().snapshot.users.flatMap(({ state, userName }) => (state ? [userName] : [])),
     streams: live.map(({ userName, devices }) => `${userName} ${devices.join(' ')}`).toSorted(),
     devices: live.find(({ userUuid }) => userUuid === uuid)?.devices ?? [0, 0],
     hands: room.raisedHands.toSorted(),

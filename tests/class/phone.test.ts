@@ -19,8 +19,11 @@ const leastHeight = (width: number) => (width * 9) / 16 + 10;
 const PARTS =
   '.biz-header, .room-tile, .room-podium, .board-view, .courseware-tabs, .toolbar .tool, .board-zoom .icon-btn, .hands-up-pin .card, .chat-min, .chat';
 
+/** On a phone that lies, the toolbar scrolls. */
+const LYING_PARTS = '.biz-header, .video-player, .board-view, .chat';
+
 /** What a designer would send back, in the room as it stands. */
-const flaws = (page: Page): Promise<string[]> =>
+const flaws = (page: Page, watched = PARTS): Promise<string[]> =>
   page.evaluate(
     ([parts, finger]) => {
       const found: string[] = [];
@@ -42,7 +45,7 @@ const flaws = (page: Page): Promise<string[]> =>
       if (document.documentElement.scrollWidth > innerWidth) found.push('the page scrolls sideways');
       return found;
     },
-    [PARTS, FINGER] as const,
+    [watched, FINGER] as const,
   );
 
 async function fits({ page }: Person, size: string): Promise<void> {
@@ -81,6 +84,13 @@ it.each<NonNullable<Entry['kind']>>(['One to One Classroom', 'Interactive Small 
 
     // The slide can be seen while she writes to the others.
     await amy.page.getByRole('button', { name: 'message' }).click();
+    await expect.poll(() => flaws(amy.page)).toEqual([]);
+
+    // Turned, all faces stand beside the chat, and turned back it is as before.
+    await amy.page.setViewportSize({ width: 844, height: 390 });
+    await expect.poll(() => flaws(amy.page, LYING_PARTS)).toEqual([]);
+    await expect.poll(() => amy.page.locator('.video-player').count()).toBe(2);
+    await amy.page.setViewportSize({ width: 390, height: 844 });
     await expect.poll(() => flaws(amy.page)).toEqual([]);
   },
   120_000,

@@ -42,7 +42,7 @@ declare global {
 
 it.each([
   // Who refuses wants to be off, and the room says so.
-  ['refused', 'NotAllowedError', ['co_video.remote_close_camera', 'toast.device_permission_missing']],
+  ['refused', 'NotAllowedError', ['toast.device_permission_missing']],
   ['missing', 'NotFoundError', ['toast.camera_missing']],
   ['taken by another program', 'NotReadableError', ['toast.camera_busy']],
 ])('tells a teacher once that the camera is %s, and lets the class hear him', async (_how, error, told) => {

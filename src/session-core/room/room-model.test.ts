@@ -50,7 +50,7 @@ test('who and what a snapshot lacks is gone, for the media service too', () => {
     removeEduStreams: (list) => ended.push(...list.map((s) => s.stream.streamUuid)),
   };
   apply(0, { users: [user('cat')], roomProperties: { fresh: 1 } });
-  expect(listed()).toEqual(['cat2', 'amy2'].toSorted());
+  expect(listed()).toEqual(['cat2', 'amy2']);
   expect(streams()).toEqual([]);
   expect(room.data.roomProperties).toEqual({ fresh: 1 });
   expect(payloadOf('remote-user-removed')).toMatchObject({ user: { user: { userUuid: 'ben2' }, state: 0 } });

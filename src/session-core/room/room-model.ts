@@ -137,6 +137,7 @@ export class RoomModel extends LocalPresence {
     }
     const left = users.filter((user) => !isOnline(user));
     this.updateUserList(users.filter(isOnline), [...left, ...gone.users], NO_ORIGIN);
+    this.arrangeUsers(users);
     const ended = streams.filter((stream) => !isOnline(stream));
     this.updateStreamList(streams.filter(isOnline), [...ended, ...gone.streams], NO_ORIGIN);
   }
@@ -160,6 +161,16 @@ export class RoomModel extends LocalPresence {
       this.renewLocalUser(entry);
       this.fire('local-user-updated', event);
     } else this.fire(known ? 'remote-user-updated' : 'remote-user-added', event);
+  }
+
+  /** All pages list people in one order, also one that missed how somebody went and came back. */
+  private arrangeUsers(order: EduUserData[]): void {
+    for (const userUuid of new Set(order.map(({ user }) => user.userUuid))) {
+      const entry = this.users.get(userUuid);
+      if (!entry) continue;
+      this.users.delete(userUuid);
+      this.users.set(userUuid, entry);
+    }
   }
 
   private renewLocalUser({ user, ts: updateTime, state }: EduUserData): void {

@@ -74,7 +74,7 @@ const SWITCHED = {
   hasAudio: { on: 'co_video.remote_open_microphone', off: 'co_video.remote_close_microphone' },
 } as const;
 
-/** Tells the user what somebody switched, and keeps the new state. */
+/** Tells the user what somebody else switched, and keeps the new state. */
 function takeSwitches(store: RoomStore, stream: EduStream, { operator, cause }: Origin): void {
   const { sceneStore, appStore } = store;
   const held = sceneStore._cameraEduStream;
@@ -83,12 +83,11 @@ function takeSwitches(store: RoomStore, stream: EduStream, { operator, cause }: 
       ? { ...held, hasVideo: stream.hasVideo, hasAudio: stream.hasAudio }
       : stream;
   });
-  if (!held || cause.cmd === CauseCommand.handsUp) return;
+  if (!held || cause.cmd === CauseCommand.handsUp || operator.userUuid === store.userUuid) return;
   const reason = operator.role === EduRoleType.teacher ? 'role.teacher' : 'role.assistant';
   for (const medium of ['hasVideo', 'hasAudio'] as const) {
     if (Boolean(held[medium]) === Boolean(stream[medium])) continue;
-    if (!stream[medium] && operator.userUuid !== store.userUuid)
-      sceneStore.obeySwitchOff(medium === 'hasVideo' ? 'camera' : 'microphone');
+    if (!stream[medium]) sceneStore.obeySwitchOff(medium === 'hasVideo' ? 'camera' : 'microphone');
     appStore.uiStore.fireToast(SWITCHED[medium][stream[medium] ? 'on' : 'off'], { reason });
   }
 }

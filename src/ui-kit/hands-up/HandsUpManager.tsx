@@ -1,9 +1,10 @@
-import { type ComponentProps, type CSSProperties, useState } from 'react';
+import { type ComponentProps, type CSSProperties, useRef, useState } from 'react';
 import { Card } from '../base/Card';
 import { classNames } from '../class-names';
+import { useWatch } from '../hooks/useWatch';
 import { transI18n } from '../i18n/translator';
 import { Icon, type IconType } from '../icon/Icon';
-import { Popover } from '../popover/Popover';
+import { Popover, type PopoverProps } from '../popover/Popover';
 import type { HandState, HandsUpStudent } from './hands-up-props';
 import { type HandsUpAnswer, StudentsHandsUpCard } from './StudentsHandsUpCard';
 import { useArrivalFlash } from './useArrivalFlash';
@@ -32,6 +33,32 @@ const handOf = (count: number, isOpen: boolean, state: HandState): { type: IconT
   return state === 'actived' ? { type: 'hands-up', color: 'var(--accent)' } : LOWERED;
 };
 
+/**
+ * The open state of the list. When a hand goes, the list shrinks away from the pointer. It stays nevertheless, for the
+ * next answer, until no hand is up or the user presses elsewhere.
+ */
+function useLastingList(waiting: number, onClick?: HandsUpAnswer) {
+  const [isOpen, setOpen] = useState(false);
+  const [isPinned, setPinned] = useState(false);
+  const card = useRef<HTMLDivElement>(null);
+  const changeOpen = (open: boolean) => {
+    setOpen(open);
+    setPinned(false);
+  };
+  useWatch(waiting, (before = 0) => {
+    if (isPinned && !waiting) changeOpen(false);
+    else if (isOpen && waiting < before) setPinned(true);
+  });
+  const answer: HandsUpAnswer = (...given) => {
+    setPinned(true);
+    // The button goes with its hand, and the focus would go with it.
+    card.current?.focus({ preventScroll: true });
+    return onClick?.(...given);
+  };
+  const trigger: PopoverProps['trigger'] = isPinned ? 'click' : 'hover';
+  return { isOpen, card, popover: { visible: isOpen, onVisibleChange: changeOpen, trigger }, answer };
+}
+
 /** The teacher's card: how many students raised a hand, and who. */
 export function HandsUpManager({
   processUserCount = 0,
@@ -47,22 +74,22 @@ export function HandsUpManager({
   className,
   ...rest
 }: HandsUpManagerProps) {
-  const [isOpen, setOpen] = useState(false);
   const isFlashing = useArrivalFlash(processUserCount, timeout);
   const waiting = studentList.filter(({ coVideo }) => !coVideo);
+  const { isOpen, card, popover, answer } = useLastingList(waiting.length, onClick);
   const hand = handOf(processUserCount, isOpen, state);
   const flashTime = { '--flash-time': `${timeout / 3}ms` } as CSSProperties;
   return (
     <div {...rest} className={classNames('hands-up-manager', className)}>
       <Popover
-        visible={isOpen}
-        onVisibleChange={setOpen}
+        {...popover}
         placement="topRight"
         overlayClassName="hands-up-list"
-        content={waiting.length > 0 && <StudentsHandsUpCard students={waiting} onClick={onClick} />}
+        content={waiting.length > 0 && <StudentsHandsUpCard students={waiting} onClick={answer} />}
       >
         <Card
           {...{ width, height, borderRadius }}
+          ref={card}
           role="button"
           tabIndex={0}
           aria-label={`${transI18n('hands_up')} ${processUserCount} / ${onlineUserCount}`}

@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import { IconButton } from '../base/IconButton';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
@@ -12,20 +13,24 @@ interface StudentsHandsUpCardProps {
 }
 
 export function StudentsHandsUpCard({ students, onClick }: StudentsHandsUpCardProps) {
+  // All rows have the same two buttons: the name says whose they are.
+  const id = useId();
   return students.map((student, index) => (
     <div key={index} className="hands-up-student">
-      <span className="hands-up-name" title={student.userName}>
+      <span id={`${id}${index}`} className="hands-up-name" title={student.userName}>
         {student.userName}
       </span>
       <IconButton
         icon={<Icon type="checked" fillsBox />}
         label={transI18n('co_video.accept')}
+        aria-describedby={`${id}${index}`}
         placement="top"
         onClick={() => onClick?.('confirm', student)}
       />
       <IconButton
         icon={<Icon type="close" />}
         label={transI18n('co_video.refuse')}
+        aria-describedby={`${id}${index}`}
         placement="top"
         onClick={() => onClick?.('cancel', student)}
       />

@@ -1,11 +1,15 @@
 import { Portal, Slot } from 'radix-ui';
 import { DismissableLayer, Popper, Presence } from 'radix-ui/internal';
-import { type CSSProperties, type ReactElement, type ReactNode, useLayoutEffect, useRef } from 'react';
+import {
+  type CSSProperties,
+  type ReactElement,
+  type ReactNode,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useLayerContainer, useRoomForm } from '../root';
-import { anchoring, type Placement } from './placement';
-
-/** Pixels between the anchor and what opens beside it. */
-const DISTANCE = 8;
+import { anchoring, DISTANCE, type Placement } from './placement';
 
 /** Whether it is open, and what the pointer means to it. */
 export interface LayerState {
@@ -46,6 +50,10 @@ export function Layer(props: LayerProps) {
   useLayoutEffect(() => {
     if (!state.open && content.current?.contains(document.activeElement)) anchorElement.current?.focus();
   }, [state.open]);
+  const [anchorHeight, setAnchorHeight] = useState(0);
+  useLayoutEffect(() => {
+    if (state.open && anchorElement.current) setAnchorHeight(anchorElement.current.offsetHeight);
+  }, [state.open]);
   const reportPlace = () => {
     if (content.current) onPlaced?.(content.current);
   };
@@ -71,9 +79,8 @@ export function Layer(props: LayerProps) {
             onDismiss={() => state.setOpen(false)}
           >
             <Popper.Content
-              {...anchoring(placement, isUpright)}
+              {...anchoring(placement, isUpright, anchorHeight)}
               ref={content}
-              sideOffset={DISTANCE}
               collisionBoundary={container?.closest('.bounded') ?? []}
               collisionPadding={DISTANCE}
               onPlaced={reportPlace}

@@ -87,9 +87,10 @@ function rewardTools(props: TileToolsProps): TileTool[] {
 export function TileTools(props: TileToolsProps) {
   const hostTools = props.isHost ? [...podiumTools(props), ...rewardTools(props)] : [];
   const tools = [...deviceTools(props), ...hostTools].filter(({ isHidden }) => !isHidden);
-  return tools.map(({ icon, label, isOff, isActive, isMuted, report }) => (
+  // A switched tool stays the same button: it has the focus.
+  return tools.map(({ icon, label, isOff, isActive, isMuted, report }, index) => (
     <IconButton
-      key={label}
+      key={index}
       icon={<Icon type={icon} color={isOff ? 'var(--danger)' : undefined} />}
       label={transI18n(label)}
       placement={props.placement}

@@ -2,16 +2,16 @@ import { observer } from 'mobx-react-lite';
 import { useVideoControlContext } from '../../../stores';
 import { VideoPlayer } from '../../../ui-kit';
 import { TeacherVideo } from './TeacherVideo';
-import { onTile, tileOf } from './tile';
+import { onTile, tileOf, useToolPlaces } from './tile';
 
 const OneToOneStudentVideo = observer(function OneToOneStudentVideo() {
   const { firstStudent, sceneVideoConfig, ...actions } = useVideoControlContext();
+  const places = useToolPlaces('left');
   if (!firstStudent) return null;
   return (
     <VideoPlayer
       {...tileOf(firstStudent, sceneVideoConfig)}
-      controlPlacement="left"
-      placement="left"
+      {...places}
       hideOffPodium
       hideStars
       onCameraClick={onTile(actions.onCameraClick)}

@@ -2,13 +2,14 @@ import { observer } from 'mobx-react-lite';
 import { EduRoomTypeEnum } from '../../../session-core/enums';
 import { usePrivateChatContext, useRoomContext, useSmallClassVideoControlContext } from '../../../stores';
 import { VideoMarqueeList } from '../../../ui-kit';
-import { onTile, tileOf } from './tile';
+import { onTile, tileOf, useToolPlaces } from './tile';
 
 /** The podium: the students that everybody sees. */
 export const StudentVideoRow = observer(function StudentVideoRow() {
   const { studentStreams, sceneVideoConfig, ...actions } = useSmallClassVideoControlContext();
   const { inPrivateConversation, onStartPrivateChat, onStopPrivateChat } = usePrivateChatContext();
   const { sceneType } = useRoomContext();
+  const places = useToolPlaces('bottom');
   if (!studentStreams.length) return null;
   const { hideOffPodium, hideBoardGranted } = sceneVideoConfig;
   const tiles = studentStreams.map((stream) => ({
@@ -16,8 +17,7 @@ export const StudentVideoRow = observer(function StudentVideoRow() {
     hideOffPodium,
     hideBoardGranted,
     canHoverHideOffAllPodium: true,
-    controlPlacement: 'bottom' as const,
-    placement: 'bottom' as const,
+    ...places,
   }));
   return (
     <div className="room-podium">

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { CSSProperties } from 'react';
 import { useVideoControlContext } from '../../../stores';
 import { VideoPlayer } from '../../../ui-kit';
-import { onTile, tileOf } from './tile';
+import { onTile, tileOf, useToolPlaces } from './tile';
 
 interface TeacherVideoProps {
   className?: string;
@@ -11,13 +11,13 @@ interface TeacherVideoProps {
 
 export const TeacherVideo = observer(function TeacherVideo({ className, style }: TeacherVideoProps) {
   const { teacherStream, sceneVideoConfig, canHoverHideOffAllPodium, ...actions } = useVideoControlContext();
+  const places = useToolPlaces('left');
   return (
     <VideoPlayer
       {...tileOf(teacherStream, sceneVideoConfig)}
       {...{ className, style, canHoverHideOffAllPodium }}
       userType="teacher"
-      controlPlacement="left"
-      placement="left"
+      {...places}
       hideOffPodium
       hideOffAllPodium={sceneVideoConfig.hideOffAllPodium}
       hideBoardGranted

@@ -1,5 +1,11 @@
 import type { SceneVideoConfig, StreamInfo } from '../../../stores';
-import { CameraPlaceHolder, type TileUser, transI18n, type VideoPlayerProps } from '../../../ui-kit';
+import {
+  CameraPlaceHolder,
+  type TileUser,
+  transI18n,
+  useRoomForm,
+  type VideoPlayerProps,
+} from '../../../ui-kit';
 import { logFailure } from '../../log-failure';
 import { RendererView } from '../RendererView';
 
@@ -12,6 +18,19 @@ export function onTile(action: UserAction): (user?: TileUser) => unknown {
   const handler = handlers.get(action) ?? ((user: TileUser = '') => logFailure(action(String(user))));
   handlers.set(action, handler);
   return handler;
+}
+
+/**
+ * Where a tile's tools and their tips open. On a phone the board's controls are there: the tools lie on the tile
+ * itself, and its name stays in sight.
+ */
+export function useToolPlaces(
+  side: 'left' | 'bottom',
+): Pick<VideoPlayerProps, 'controlPlacement' | 'placement'> {
+  const isWide = useRoomForm() === 'wide';
+  return isWide
+    ? { controlPlacement: side, placement: side }
+    : { controlPlacement: 'within', placement: 'top' };
 }
 
 /** States that a picture alone doesn't explain. */

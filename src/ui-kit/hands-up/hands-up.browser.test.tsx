@@ -1,0 +1,37 @@
+import { cleanup, render } from '@testing-library/react';
+import { useState } from 'react';
+import { afterEach, expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { ClassroomRoot, HandsUpManager, OrvanaCSSBasement } from '..';
+
+afterEach(cleanup);
+
+/** A hand goes with its answer, as in a class. */
+function Hands({ names }: { names: string[] }) {
+  const [waiting, setWaiting] = useState(names);
+  return (
+    <ClassroomRoot style={{ width: 600, height: 400, paddingTop: 300 }}>
+      <OrvanaCSSBasement />
+      <HandsUpManager
+        processUserCount={waiting.length}
+        studentList={waiting.map((name) => ({ userUuid: name, userName: name, coVideo: false }))}
+        onClick={(_action, { userName }) => setWaiting((all) => all.filter((name) => name !== userName))}
+      />
+    </ClassroomRoot>
+  );
+}
+
+const accept = (index: number) => page.getByRole('button', { name: 'accept' }).nth(index);
+
+it('keeps the list of hands open while some are up, whichever was answered', async () => {
+  render(<Hands names={['amy', 'ben', 'cat']} />);
+  await userEvent.hover(page.getByRole('button', { name: 'Raise Hand' }));
+  await userEvent.click(accept(0));
+  await expect.element(page.getByText('amy')).not.toBeInTheDocument();
+  // The pointer is above the list now; one that follows the pointer would have gone by then.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  await userEvent.click(accept(1));
+  await userEvent.click(accept(0));
+  await expect.poll(() => document.querySelector('.hands-up-list')).toBeNull();
+  expect(document.activeElement).toBe(page.getByRole('button', { name: 'Raise Hand' }).element());
+});
