@@ -46,6 +46,8 @@ const tabsOf = ({ resourcesList }: BoardStore) =>
 
 it("shows the host's first courseware under its name, at the page it was left on, until the tabs are reset", async () => {
   const stored = new Set<string>();
+  coursewareCache.isServed = Promise.resolve(true);
+  onTestFinished(() => void (coursewareCache.isServed = Promise.resolve(false)));
   vi.spyOn(coursewareCache, 'hasTaskUUID').mockImplementation(async (task) => stored.has(task));
   vi.spyOn(coursewareCache, 'startDownload').mockImplementation(async (task) => void stored.add(task));
   vi.spyOn(coursewareCache, 'clearAllCache').mockImplementation(async () => stored.clear());
@@ -126,7 +128,7 @@ it.each([
 );
 
 it('opens files with any id once, each beside the pages of the board', async () => {
-  const ids = ['1', 'init', 'a/b', ''];
+  const ids = ['1', 'init', 'a/b', '', '__proto__'];
   const { board } = await teacherIn('ids', {
     courseWareList: ids.map((id) => ({ ...DECK, resourceUuid: id, resourceName: `file ${id}` })),
   });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { coursewareCache } from '../../services/courseware-cache';
 import type { MaterialItem } from '../../services/upload';
 import { EduLogger } from '../../session-core';
@@ -11,6 +11,7 @@ const stored = new Set<string>();
 beforeEach(() => {
   fetching.clear();
   stored.clear();
+  coursewareCache.isServed = Promise.resolve(true);
   vi.spyOn(EduLogger, 'info').mockImplementation(() => {});
   vi.spyOn(coursewareCache, 'hasTaskUUID').mockImplementation(async (task) => stored.has(task));
   vi.spyOn(coursewareCache, 'startDownload').mockImplementation(
@@ -24,7 +25,10 @@ beforeEach(() => {
         report(0);
       }),
   );
-  return () => void vi.restoreAllMocks();
+  return () => {
+    vi.restoreAllMocks();
+    coursewareCache.isServed = Promise.resolve(false);
+  };
 });
 
 it('fetches before any list was built, and lets each download end without touching the others', async () => {
@@ -64,8 +68,11 @@ it('fetches ahead only what a worker will read, and after a failure only what is
     await ahead;
     return download ? 'fetched' : 'left';
   };
-  onTestFinished(() => void (coursewareCache.isServed = Promise.resolve(false)));
+  coursewareCache.isServed = Promise.resolve(false);
   expect(await turnPage()).toBe('left');
+  await downloads.startDownload('a');
+  expect([fetching.size, downloads.downloadList[0]!.hasFailed]).toEqual([0, true]);
+  downloads.abortAll();
   coursewareCache.isServed = Promise.resolve(true);
   expect([await turnPage(), await turnPage()]).toEqual(['fetched', 'left']);
 

@@ -138,6 +138,7 @@ export class CoursewareDownloads {
     this.failed.delete(taskUuid);
     let own: AbortController | undefined;
     try {
+      if (!(await coursewareCache.isServed)) throw new Error('This page has no worker to read it');
       await coursewareCache.startDownload(taskUuid, (percent, controller) => {
         own = controller;
         if (!controller.signal.aborted) this.takeProgress(taskUuid, percent, controller);

@@ -83,7 +83,7 @@ export abstract class BoardOpening extends BoardCourseware {
     const [first] = this.appStore.params.config.courseWareList;
     if (!first) return [];
     const { resourceName, resourceUuid, taskUuid = '', taskProgress, convert } = first;
-    await this.startDownload(taskUuid);
+    await this.downloads.fetchAhead(taskUuid);
     if (!convert || taskProgress?.convertedPercentage !== 100) return undefined;
     const scenes = namedPages(taskProgress.convertedFileList);
     const page = this.findResourcePage(resourceName);

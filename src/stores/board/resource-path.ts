@@ -10,8 +10,12 @@ export const isBoardKey = (key: string): boolean => ['init', OWN_PAGES, '/', '']
 
 const ESCAPED = 'file:';
 
-/** Pages of the board are called "init", "1", "2" and so on, and a slash would begin another directory. */
-const isPlain = (text: string): boolean => !/^$|^init$|^\d+$|\//.test(text) && !text.startsWith(ESCAPED);
+/**
+ * Pages of the board are called "init", "1", "2" and so on, a slash would begin another directory, and a record
+ * takes no "__proto__".
+ */
+const isPlain = (text: string): boolean =>
+  !/^$|^init$|^__proto__$|^\d+$|\//.test(text) && !text.startsWith(ESCAPED);
 
 /** The directory for a file's pages, which is also the key of its tab. A host page may give its files any id. */
 export const directoryOf = (text: string): string =>

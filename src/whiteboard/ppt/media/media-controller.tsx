@@ -47,13 +47,15 @@ export function placeController(media: Element, slide: HTMLElement): { left: num
 /** The English names stand in the code. */
 const CHINESE = { play: '播放', pause: '暂停', seek: '播放进度' };
 
+export const nameAt = (element: Element | null, control: keyof typeof CHINESE): string =>
+  speaksChinese(element) ? CHINESE[control] : control;
+
 /** In React's tree the bar lies inside its shape, whose click may be a trigger. */
 const keep = (event: SyntheticEvent) => event.stopPropagation();
 
 export function MediaController(props: Props): ReactNode {
   const { playing, startTime = 0, endTime = 0 } = props;
   const [bar, setBar] = useState<Element | null>(null);
-  const nameOf = (control: keyof typeof CHINESE) => (speaksChinese(bar) ? CHINESE[control] : control);
   if (!props.display) return null;
   const total = Math.max(0, props.duration - startTime - endTime);
   const current = clamp(props.currentTime - startTime, 0, total);
@@ -66,7 +68,7 @@ export function MediaController(props: Props): ReactNode {
     <div ref={setBar} className={EVENT_SOURCE} style={{ ...BAR, ...props.style }} onClick={keep}>
       <button
         type="button"
-        aria-label={nameOf(action)}
+        aria-label={nameAt(bar, action)}
         className={EVENT_SOURCE}
         style={BUTTON}
         onClick={() => (playing ? props.onPauseClick() : props.onPlayClick())}
@@ -76,7 +78,7 @@ export function MediaController(props: Props): ReactNode {
       <span style={TIME}>{`${formatTime(current)}/${formatTime(total)}`}</span>
       <div
         role="slider"
-        aria-label={nameOf('seek')}
+        aria-label={nameAt(bar, 'seek')}
         aria-valuemax={Math.floor(total)}
         aria-valuenow={Math.floor(current)}
         className={EVENT_SOURCE}

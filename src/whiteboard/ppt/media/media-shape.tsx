@@ -1,7 +1,7 @@
 import { useState, type CSSProperties, type MouseEvent, type ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { useSlide, useSlideMedia } from '../slide-context';
-import { EVENT_SOURCE, iconURL, MediaController, placeController } from './media-controller';
+import { EVENT_SOURCE, iconURL, MediaController, nameAt, placeController } from './media-controller';
 import type { MediaRef } from './media-ref';
 import { usePlayback } from './use-playback';
 
@@ -30,6 +30,7 @@ function Playable(props: Props & { mediaRef: { resURL: string } }): ReactNode {
   const { controllerHost } = useSlideMedia();
   const { elementRef, playbackRef, view } = usePlayback(shapeId, mediaRef);
   const [place, setPlace] = useState<CSSProperties>();
+  const [badge, setBadge] = useState<Element | null>(null);
 
   const showController = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     if (place || !slideRef.current) return;
@@ -72,8 +73,8 @@ function Playable(props: Props & { mediaRef: { resURL: string } }): ReactNode {
         <audio ref={elementRef} preload="metadata" />
       )}
       {view.refused && (
-        <span style={BADGE}>
-          <img alt="play" height={20} src={iconURL('play', data.resourceLoader)} />
+        <span ref={setBadge} style={BADGE}>
+          <img alt={nameAt(badge, 'play')} height={20} src={iconURL('play', data.resourceLoader)} />
         </span>
       )}
       {controllerHost ? createPortal(controller, controllerHost) : controller}

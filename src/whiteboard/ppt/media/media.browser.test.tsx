@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import filmURL from '../../../../local-services/files/testing/film.mp4?url';
 import { film, shape, sound } from '../../../../local-services/files/testing/shapes';
@@ -166,8 +166,10 @@ it('a refused start is reported once, and made up for at the next click without 
   const logger = quietLogger();
   const stage = new Stage(await slideData({ shapes: FILM }, { resources, logger }), stateOf(true, 1));
   const onMediaPlayError = vi.fn<() => void>();
+  document.documentElement.lang = 'zh';
+  onTestFinished(() => void (document.documentElement.lang = ''));
   const student = stage.join('student', { callbacks: { onMediaPlayError } });
-  await expect.poll(() => student.element.querySelector('img[alt="play"]')).toBeTruthy();
+  await expect.poll(() => student.element.querySelector('img[alt="播放"]')).toBeTruthy();
   student.draw({ pptState: stateOf(true, 2) });
   expect(onMediaPlayError.mock.calls).toEqual([['2', 'video', refusal]]);
   expect(logger.error.mock.calls).toEqual([['play video exception: NotAllowedError: no gesture']]);

@@ -1,4 +1,5 @@
-import { createElement, memo, type CSSProperties, type ReactNode } from 'react';
+import { createElement, memo, useState, type CSSProperties, type ReactNode } from 'react';
+import { speaksChinese } from '../../display/index';
 import { kindOfFrame, uriOfFrame, type FrameKind } from '../document';
 import type { XMLNode } from '../xml';
 import { Image, type ContentProps } from './shape';
@@ -20,12 +21,24 @@ const QUIET_BOX: CSSProperties = {
   font: '14pt sans-serif',
 };
 
+const CHINESE = { Chart: '图表', Diagram: '图示', Object: '对象' };
+type Label = keyof typeof CHINESE;
+
+function QuietBox({ label }: { label: Label }) {
+  const [box, setBox] = useState<Element | null>(null);
+  return (
+    <div ref={setBox} style={QUIET_BOX}>
+      {speaksChinese(box) ? CHINESE[label] : label}
+    </div>
+  );
+}
+
 /** The picture that the conversion service made of a frame, else the deck's own, else a box with a label. */
-function Rendered({ label, picture, ...props }: ContentProps & { label: string; picture?: XMLNode }) {
+function Rendered({ label, picture, ...props }: ContentProps & { label: Label; picture?: XMLNode }) {
   const { shapeXML, params, enclosure } = props;
   const url = enclosure.slide.resourceLoader.loadURL(shapeXML.runtime.kind, `spId${params.spId}`);
   if (url) return <img src={url} alt="" draggable={false} style={WHOLE} />;
-  return picture ? <Image {...props} imageXML={picture} /> : <div style={QUIET_BOX}>{label}</div>;
+  return picture ? <Image {...props} imageXML={picture} /> : <QuietBox label={label} />;
 }
 
 /** Newer kinds of chart come with a picture of themselves, for programs that don't know them. */

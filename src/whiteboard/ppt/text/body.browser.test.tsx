@@ -172,6 +172,20 @@ describe('text that the service laid out', () => {
 });
 
 describe('fonts', () => {
+  // The widths in these fonts themselves, of which a machine may have all or none.
+  test.each([
+    ['Calibri', 0, 681],
+    ['Calibri Light', 1, 696],
+    ['Cambria Math', 0, 680],
+    ['Consolas', 0, 836],
+  ])('a line in %s (bold: %i) is as long as its author saw it', async (font, bold, width) => {
+    const line = 'Words wrap where their author saw them';
+    const properties = `<a:rPr sz="3000" b="${bold}"><a:latin typeface="${font}"/></a:rPr>`;
+    const { text } = await show(inBox(bodyPr('', 'wrap="none"') + `<a:p>${run(line, properties)}</a:p>`));
+    const drawn = text(line).getBoundingClientRect().width;
+    expect(Math.abs(drawn / width - 1)).toBeLessThan(0.05);
+  });
+
   test("a missing font is asked for once, from the host's address if it has one", async () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     onTestFinished(() => warn.mockRestore());

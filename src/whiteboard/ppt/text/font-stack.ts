@@ -1,20 +1,26 @@
+import { adoptRules } from '../../../base/style-sheets';
 import { cssString, DefaultFonts, hasUserFont, loadFont } from '../document';
 import type { UserFonts } from '../style';
+import rules from './stand-ins.css?inline';
+
+if (typeof document !== 'undefined') adoptRules(document, rules);
 
 const SANS = ['Arial', 'Liberation Sans'];
+const SERIF = ['Times New Roman', 'Liberation Serif'];
+const MONO = ['Courier New', 'Liberation Mono'];
+/** Usual letters, resized to the width of the font that they stand in for: see the rules. */
+const RESIZED = { calibri: 'ppt like Calibri', consolas: 'ppt like Consolas' };
 const HEI = ['Microsoft YaHei', 'PingFang SC', 'Noto Sans CJK SC'];
 
 /** What stands in for a font that a machine lacks: first those of the same measure, so that lines break alike. */
 const STAND_INS: [RegExp, string[]][] = [
-  [/^calibri/i, ['Calibri', 'Carlito']],
-  [/^cambria/i, ['Cambria', 'Caladea']],
+  [/^calibri/i, ['Calibri', 'Carlito', RESIZED.calibri]],
+  [/^cambria/i, ['Cambria', 'Caladea', ...SERIF]],
   [/^arial narrow/i, ['Liberation Sans Narrow']],
   [/^(arial|helvetica)$/i, SANS],
-  [/courier|consol|menlo|monaco|\b(mono|code)\b/i, ['Courier New', 'Liberation Mono']],
-  [
-    /^times|georgia|garamond|palatino|antiqua|bookman|baskerville|constantia|^century( school.*)?$/i,
-    ['Times New Roman', 'Liberation Serif'],
-  ],
+  [/^consolas$/i, [RESIZED.consolas, ...MONO]],
+  [/courier|consol|menlo|monaco|\b(mono|code)\b/i, MONO],
+  [/^times|georgia|garamond|palatino|antiqua|bookman|baskerville|constantia|^century( school.*)?$/i, SERIF],
 ];
 
 const EAST_ASIAN_STAND_INS: [RegExp, string[]][] = [
@@ -57,25 +63,18 @@ const isInstalled = (family: string) =>
   textWidth(SAMPLE, `72px ${cssString(family)}, monospace`) ===
   textWidth(SAMPLE, `72px ${cssString(family)}, serif`);
 
-let hasConsolas: boolean | undefined;
-
-/** What each letter of a stand-in is too wide, as a share of the size: else lines of program code would break. */
-export function excessWidth(family: string): number {
-  if (family !== 'Consolas') return 0;
-  hasConsolas ??= isInstalled(family);
-  return hasConsolas ? 0 : 0.05;
-}
-
 const asked = new Set<string>();
 
-/** The host's fonts are always taken; the CDN is only asked for a font that nothing here can stand in for. */
+/** The host's fonts are always taken; the CDN is only asked for a font when none of its own measure is here. */
 function askFor(family: string, userFonts: UserFonts | undefined): void {
   const fromHost = hasUserFont(family, userFonts);
   const key = `${fromHost} ${family}`;
   if (!family || !(fromHost || Object.hasOwn(DefaultFonts, family)) || asked.has(key)) return;
   asked.add(key);
   const alike = [family, ...standIns(family, [...STAND_INS, ...EAST_ASIAN_STAND_INS])];
-  if (fromHost || !alike.some(isInstalled)) void loadFont(family, userFonts);
+  const { calibri } = RESIZED;
+  if (fromHost || !alike.some((name) => name !== calibri && isInstalled(name)))
+    void loadFont(family, userFonts);
 }
 
 /** The value of `font-family` for a run. Latin letters never fall through to the East Asian font. */

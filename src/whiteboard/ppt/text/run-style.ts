@@ -1,8 +1,7 @@
 import type { CSSProperties } from 'react';
-import { hasUserFont } from '../document';
 import { cssBackground, ensureColor, FontToPt, ImageFill, isGraded, toPt } from '../style';
 import type { BodyStyle, RunStyle, Spacing, UserFonts } from '../style';
-import { baselineBelowMiddle, excessWidth, fontStack } from './font-stack';
+import { baselineBelowMiddle, fontStack } from './font-stack';
 import { isSymbolFont } from '../../../base/symbol-fonts';
 
 /** One line of a slide is this many font sizes high, in any font. */
@@ -89,14 +88,13 @@ export function placeOn(least: RunLine, own: RunLine, raise: number): CSSPropert
 }
 
 export function runCss(run: RunStyle, body: BodyStyle, userFonts?: UserFonts): CSSProperties {
-  const excess = hasUserFont(run.fontType, userFonts) ? 0 : excessWidth(run.fontType);
   return {
     fontFamily: familyOf(run, userFonts),
     fontSize: `${drawnSizeOf(run, body)}pt`,
     fontWeight: run.bold ? 700 : 400,
     fontStyle: run.italic ? 'italic' : 'normal',
     fontKerning: run.kern === 0 ? 'none' : 'normal',
-    letterSpacing: `${run.spc / FontToPt - excess * drawnSizeOf(run, body)}pt`,
+    letterSpacing: `${run.spc / FontToPt}pt`,
     textTransform: run.cap === 'all' ? 'uppercase' : undefined,
     fontVariantCaps: run.cap === 'small' ? 'small-caps' : undefined,
     ...decoration(run),
