@@ -7,7 +7,7 @@ export {
   CameraTransformation,
   type CameraStateRecord,
 } from './display/engine/camera/camera-state';
-export type { CursorAdapter } from './display/render/cursors/cursor-adapter';
+export type { CursorAdapter, RoomBeside } from './display/render/cursors/cursor-adapter';
 export type { Color } from './primitives/color';
 export type { Rectangle, Size } from './primitives/geometry';
 export { authorOf } from './sync/engine/toolkit/identifiers';
@@ -28,4 +28,5 @@ export type { RoomImplement as Room } from './sync/room/room';
 export type { RoomCallbacks, RoomCallbackTable } from './sync/room/room-callbacks';
 export type { JoinRoomOptions } from './sync/room/room-options';
 export { RoomPhase } from './sync/room/room-phase';
+export { cameraShowing, shownPartOf } from './sync/room/shown-part';
 export type { RoomStateRecord } from './sync/room/room-state';

@@ -32,7 +32,7 @@ it('shows the same board to all, whatever a teacher and a student do on it', asy
   for (const painter of all) await painter.see({ init: 4 });
 
   await tom.tool('text');
-  await tom.page.mouse.click(620, 100);
+  await tom.page.mouse.click(420, 100);
   await tom.page.keyboard.type('2 + 2 = 4');
   await tom.tool('selection');
   // By its middle, then by a corner.
@@ -85,8 +85,14 @@ it('turns the page for everybody, and has nothing before the first and behind th
   await expect(beyond).rejects.toThrow('index 99 is out of range');
 });
 
-it('shows a follower what the teacher looks at, on a screen of any size', async () => {
+it('shows everybody what the teacher looks at, on a screen of any size, until he looks around', async () => {
   const { tom, amy, ben } = await lesson();
+  await amy.page.mouse.move(300, 300);
+  const shade = amy.page.locator('.unseen-shade');
+  expect(await shade.count()).toBe(0);
+  await amy.page.mouse.wheel(0, 30);
+  // What she writes there, nobody would see.
+  await shade.waitFor({ state: 'attached' });
   await tom.draw('square', [350, 250], [450, 350]);
   const zoom = () =>
     tom.page.evaluate(() => {

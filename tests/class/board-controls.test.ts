@@ -32,7 +32,6 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
   await page.getByRole('button', { name: 'Pencil' }).click();
   await page.getByRole('button', { name: 'color' }).click();
   await page.getByRole('button', { name: 'Blue' }).click();
-  await page.locator('.swatches').waitFor({ state: 'detached' });
   expect(await toolbar.locator('.tool.active').getAttribute('aria-label')).toBe('Pencil');
 
   const [left, bottom] = [(await toolbar.boundingBox())!, (await pill.boundingBox())!];

@@ -57,7 +57,8 @@ export interface BoardClientOptions {
   appIdentifier?: string;
 }
 
-const FIRST_TEXT_SIZE = 24;
+/** In units of the page: on a phone, a slide has less than a third of its size. */
+const FIRST_TEXT_SIZE = 36;
 
 /** The classroom's door to the whiteboard: one room, joined once. */
 export class BoardClient extends Emitter<BoardClientEvents> {

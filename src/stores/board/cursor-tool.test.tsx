@@ -11,5 +11,5 @@ it.each<[cursorName: unknown, shown: RegExp]>([
     information: { payload: { cursorName } },
     memberState: { strokeColor: [1, 2, 3] },
   } as unknown as MemberDisplayer;
-  expect(renderToStaticMarkup(new CursorTool().render(member))).toMatch(shown);
+  expect(renderToStaticMarkup(new CursorTool().render(member, { right: 300, below: 40 }))).toMatch(shown);
 });

@@ -214,9 +214,9 @@ export class BoardStore extends BoardPermissions {
     });
     const room = client.room!;
     room.bindHtmlElement(null);
-    const isAssistant = this.userRole === EduRoleTypeEnum.assistant;
+    const isTeacher = this.userRole === EduRoleTypeEnum.teacher;
     this.views?.release();
-    this.views = new PageViews(room, { userUuid: this.localUserUuid, isAssistant });
+    this.views = new PageViews(room, { userUuid: this.localUserUuid, isTeacher });
   }
 
   private onRoomState(changed: Partial<RoomStateRecord>): void {
@@ -248,8 +248,8 @@ export class BoardStore extends BoardPermissions {
   private chooseView(): void {
     const { room, hasPermission } = this;
     if (!this.ready || !room || this.userRole !== EduRoleTypeEnum.student) return;
-    room.setViewMode(hasPermission ? ViewMode.Freedom : ViewMode.Follower);
-    // Who follows nobody must be able to reach all of the board.
+    // Also who may write: what he writes is seen, until he moves his view himself.
+    room.setViewMode(ViewMode.Follower);
     room.disableCameraTransform = !hasPermission;
   }
 

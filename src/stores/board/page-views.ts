@@ -1,9 +1,11 @@
 import {
   AnimationMode,
   authorOf,
+  cameraShowing,
   CameraTransformation,
   pathOfText,
   RoomPhase,
+  shownPartOf,
   ViewMode,
   type CameraStateRecord,
   type Rectangle,
@@ -39,15 +41,10 @@ function around(a: Rectangle, b: Rectangle): Rectangle {
   return { originX, originY, width: right - originX, height: bottom - originY };
 }
 
-const middleOf = ({ originX, originY, width, height }: Rectangle) => ({
-  centerX: originX + width / 2,
-  centerY: originY + height / 2,
-});
-
 interface Viewer {
   userUuid: string;
-  /** He looks around on a page, and sees the next one as the teacher shows it. */
-  isAssistant: boolean;
+  /** All others see each page as the teacher shows it, until they look around on it. */
+  isTeacher: boolean;
 }
 
 /**
@@ -124,7 +121,7 @@ export class PageViews {
   /** By a button: the middle stays where it is. */
   zoomTo(scale: number): void {
     if (this.room.phase !== RoomPhase.Connected) return;
-    if (this.isLed && this.room.isWritable) this.room.setViewMode(ViewMode.Freedom);
+    if (this.isLed) this.room.setViewMode(ViewMode.Freedom);
     this.room.moveCamera({ scale });
     if (!this.isLed) this.choose();
   }
@@ -174,7 +171,7 @@ export class PageViews {
   }
 
   private followAgain(): void {
-    if (this.viewer.isAssistant && this.leader !== undefined && !this.isLed)
+    if (!this.viewer.isTeacher && this.leader !== undefined && !this.isLed)
       this.room.setViewMode(ViewMode.Follower);
   }
 
@@ -208,9 +205,12 @@ export class PageViews {
   /** She goes on with what she was shown, which fills a larger board too. */
   private takeOver(): void {
     const { leader, size } = this;
+    if (!size) return;
     const shown = leader === undefined ? undefined : this.room.applianceManager.getViewState(leader);
-    if (shown?.width) this.keep(viewOf(shown, Infinity, middleOf(shown)));
-    else if (size) {
+    if (shown?.width) {
+      const part = shownPartOf(shown, this.page);
+      this.keep(viewOf(part.all, Infinity, cameraShowing(part, size)));
+    } else {
       const { targetCamera: camera } = this.main.screen;
       const seen = { width: size.width / camera.scale, height: size.height / camera.scale };
       this.keep(viewOf(seen, Infinity, camera));

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { finishedProgress, type CoursewareRecord } from '../../wire/resources';
 import { Role } from '../../wire/rest';
-import { ViewMode } from '../../whiteboard/types';
+import { cameraShowing, shownPartOf, ViewMode, type CameraStateRecord } from '../../whiteboard/types';
 import { dice } from '../testing/dice';
 import { PATIENCE, withBoards, Viewer } from '../testing/viewer';
 
@@ -63,8 +63,8 @@ const seen = ({ board, path }: Viewer) => ({
   shapes: board.room!.applianceManager.scene.components.map(({ identifier }) => identifier),
 });
 
-const rounded = ({ camera: { centerX, centerY, scale } }: Viewer, fit = 1) =>
-  [centerX, centerY, 100 * scale * fit].map(Math.round);
+const rounded = ({ centerX, centerY, scale }: CameraStateRecord) =>
+  [centerX, centerY, 100 * scale].map(Math.round);
 
 async function expectAgreement(people: readonly Viewer[]): Promise<void> {
   const [tom] = people as [Viewer];
@@ -74,14 +74,14 @@ async function expectAgreement(people: readonly Viewer[]): Promise<void> {
       expect(seen(viewer)).toEqual(seen(tom));
     }, PATIENCE);
   const { tabs, tab, page } = seen(tom);
+  const { views, applianceManager } = tom.board.room!;
   expect(tabs).toContain(`${tab} ${page}`);
   for (const viewer of people.filter(
     ({ board }) => board.room!.state.broadcastState.mode === ViewMode.Follower,
   ))
     await vi.waitFor(() => {
-      const { size } = viewer;
-      const fit = Math.min(size.width / tom.size.width, size.height / tom.size.height);
-      expect(rounded(viewer)).toEqual(rounded(tom, fit));
+      const part = shownPartOf(views!.views[0]!.screen.visionRectangle, applianceManager.scene);
+      expect(rounded(viewer.camera)).toEqual(rounded(cameraShowing(part, viewer.size)));
     }, PATIENCE);
 }
 
@@ -117,9 +117,9 @@ it.each(seeds)('people on bad lines end with the same page, tabs and view (%d)',
     // Also for an outage that has only just begun.
     await new Promise((resolve) => setTimeout(resolve, 500));
     await expectAgreement(people);
-    const before = rounded(tom);
+    const before = rounded(tom.camera);
     for (const size of [...SIZES, tom.size]) tom.resize(size);
-    expect(rounded(tom)).toEqual(before);
+    expect(rounded(tom.camera)).toEqual(before);
   } catch (error) {
     throw new Error(story.join('\n'), { cause: error });
   }

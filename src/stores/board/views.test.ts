@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { Role } from '../../wire/rest';
-import type { CameraStateRecord } from '../../whiteboard/types';
+import type { CameraStateRecord, Size } from '../../whiteboard/types';
 import { dice } from '../testing/dice';
 import { PATIENCE, withBoards, Viewer } from '../testing/viewer';
 
@@ -20,7 +20,7 @@ const near = (value: number) => expect.closeTo(value, 3) as number;
 
 const strokesOf = ({ board }: Viewer) => board.room!.applianceManager.scene.componentsCount;
 
-/** Tom teaches, Amy may write and looks around by herself, Ben follows. */
+/** Tom teaches, Amy may write, Ben only follows. */
 async function classAt(room: string) {
   const tom = await Viewer.enter('tom', { room, role: Role.teacher }, WINDOW);
   const amy = await Viewer.enter('amy', { room }, SMALL);
@@ -35,10 +35,20 @@ async function classAt(room: string) {
   return { tom, amy, ben, together };
 }
 
+/** How far, in units of the page, one's view reaches beyond that of another. */
+function missingOf(shown: Viewer, viewer: Viewer): number {
+  const beyond = (middle: 'centerX' | 'centerY', side: 'width' | 'height') => {
+    const half = ({ size, camera }: Viewer) => size[side] / camera.scale / 2;
+    return half(shown) - half(viewer) + Math.abs(shown.camera[middle] - viewer.camera[middle]);
+  };
+  return Math.max(beyond('centerX', 'width'), beyond('centerY', 'height'));
+}
+
 it.each([1, 2, 3])(
   'brings the old view back with the old size, whatever came in between (%d)',
   async (seed) => {
     const { tom, amy, ben, together } = await classAt(`views${seed}`);
+    let isAmyLed = true;
     const roll = dice(seed);
     tom.board.setTool('blank-page');
     await together();
@@ -47,20 +57,27 @@ it.each([1, 2, 3])(
       const viewer = [tom, amy][roll(2)]!;
       const { uuid } = viewer.member;
       const deed = roll(10);
+      const { path } = tom;
       if (deed < 5) viewer.resize(SIZES[deed]!);
       else if (deed < 8) tom.board.changePage(roll(2));
       else if (deed === 8) viewer.scroll(roll(200) - 100, roll(200) - 100);
       else viewer.write(roll(99) / 100, roll(99) / 100);
+      // Each page begins for her as he shows it, and goes on so until she looks around.
+      const isNewPage = path !== tom.path;
+      if (isNewPage || (viewer === amy && deed === 8)) isAmyLed = isNewPage;
       await together();
       story.push(`${uuid} ${deed} ${tom.path}`);
       // Whoever moves or writes has a new view of the page.
       if (deed >= 8) for (const key of seen.keys()) if (key.startsWith(uuid + viewer.path)) seen.delete(key);
-      for (const { member, path, size, camera } of [tom, amy]) {
+      if (isAmyLed) for (const key of seen.keys()) if (key.startsWith(amy.member.uuid)) seen.delete(key);
+      for (const led of isAmyLed ? [amy, ben] : [ben])
+        await vi.waitFor(() => expect(missingOf(tom, led)).toBeLessThan(0.01), PATIENCE);
+      for (const { member, path, size, camera } of isAmyLed ? [tom] : [tom, amy]) {
         const key = member.uuid + path + JSON.stringify(size);
         const view = [camera.centerX, camera.centerY, 1000 * camera.scale].map(Math.round).join();
         if ((seen.get(key) ?? view) !== view) faults.push(`${key}: ${seen.get(key)} became ${view}`);
-        if (size.width === WINDOW.width && size.height === WINDOW.height && camera.scale < 0.5)
-          faults.push(`${key}: ${camera.scale}`);
+        const isWindow = size.width === WINDOW.width && size.height === WINDOW.height;
+        if (member === tom.member && isWindow && camera.scale < 0.5) faults.push(`${key}: ${camera.scale}`);
         seen.set(key, view);
       }
       if (faults.length) throw new Error([...story, ...faults].join('\n'));
@@ -76,6 +93,29 @@ it.each([1, 2, 3])(
     }, PATIENCE);
   },
 );
+
+it("fills every student's board with the slide, and shows what stands beside it once there is something", async () => {
+  const { tom, amy, ben, together } = await classAt('slides');
+  const slide = { src: 'https://slides.test/1.png', width: 1280, height: 720 };
+  tom.board.room!.putScenes('/deck', [{ name: '1', ppt: slide }]);
+  tom.board.changeScenePath('/deck/1');
+  await together();
+  const fills = (size: Size) => Math.min(size.width / slide.width, size.height / slide.height);
+  for (const size of SIZES) {
+    for (const viewer of [amy, ben]) viewer.resize(size);
+    for (const { camera } of [amy, ben])
+      expect(camera).toEqual({ centerX: near(0), centerY: near(0), scale: near(fills(size)) });
+  }
+  // Tom's board is wider than the slide.
+  tom.write(0.01, 0.5);
+  await together();
+  const left = tom.camera.centerX - (0.49 * tom.size.width) / tom.camera.scale;
+  expect(left).toBeLessThan(-slide.width / 2);
+  await vi.waitFor(() => {
+    for (const { camera, size } of [amy, ben])
+      expect(camera.centerX - size.width / 2 / camera.scale).toBeLessThan(left);
+  }, PATIENCE);
+});
 
 it('counts a look around on a small board for the large one, and a size that came during an outage', async () => {
   const tom = await Viewer.enter('tom', { room: 'small', role: Role.teacher }, WINDOW);

@@ -58,6 +58,24 @@ it('opens the colours with the width that was last chosen there', async () => {
   await expect.element(slider).toHaveAttribute('aria-valuenow', '5');
 });
 
+it('keeps no press from the board under a panel that fades', async () => {
+  board(
+    <>
+      <style>{'.popover { animation-duration: 60s !important }'}</style>
+      <div data-testid="ground" style={{ position: 'absolute', inset: 0 }} />
+      <Colors label="Colors" />
+    </>,
+  );
+  await button('Colors').click();
+  await expect.element(button('Blue')).toBeInTheDocument();
+  const { left, top } = button('Blue').element().getBoundingClientRect();
+  await userEvent.click(button('Blue'), { force: true });
+  await vi.waitFor(() =>
+    expect(document.querySelector<HTMLElement>('.colors-panel')?.dataset.state).toBe('closed'),
+  );
+  expect(document.elementFromPoint(left + 5, top + 5)).toBe(page.getByTestId('ground').element());
+});
+
 it('takes the text of a button away with the click, as it covers the last line of a slide', async () => {
   board(<ZoomController style={{ marginTop: 100 }} />);
   const tip = page.getByRole('tooltip', { name: 'forward' });

@@ -432,6 +432,12 @@ describe('a text', () => {
     expect(textOf()?.originalText).toBe('ab');
   });
 
+  it('is legible for who types it, however small the page is shown', async () => {
+    local.view.screen.transformCamera({ scale: 0.25 });
+    await press(200, 200);
+    await vi.waitFor(() => expect(myField()!.getBoundingClientRect().height).toBeGreaterThan(16));
+  });
+
   it('of somebody else is read-only here, and this screen sends no size for it', async () => {
     const update = vi.spyOn(local.board, 'updateTextarea');
     local.room.act('setMemberState', { currentApplianceName: ApplianceNames.text });

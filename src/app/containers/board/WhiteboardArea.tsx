@@ -28,7 +28,9 @@ export const WhiteboardArea = observer(function WhiteboardArea() {
   const { hasToolbar, hasZoom } = controlsFor(userRole, roomType, hasPermission);
   return (
     <div className={isSlideShown ? 'board board-with-slide' : 'board'}>
-      {ready && <div id="pennet" className="board-view" ref={mountToDOM} />}
+      <div className="board-place">
+        {ready && <div id="pennet" className="board-view" ref={mountToDOM} />}
+      </div>
       {userRole !== EduRoleTypeEnum.student && <CoursewareTabs />}
       {hasToolbar && <BoardToolbar />}
       {hasZoom && <BoardZoom />}

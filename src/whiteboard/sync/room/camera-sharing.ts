@@ -22,7 +22,7 @@ interface CameraSharingOptions {
   canWrite(): boolean;
 }
 
-/** Tells the others what this member sees, unless it sees what another one shows. */
+/** Tells the others what this member sees. */
 export class CameraSharing {
   private readonly limiter = new InvokeFrequencyLimiter(TransformLimitTimeInterval, () => this.sync());
   private stopWatchingView = (): void => {};
@@ -35,13 +35,11 @@ export class CameraSharing {
 
   /** The screen got another size. Its user's camera for it comes next, and the one before is nobody's affair. */
   readonly onScreenSizeUpdated = (): void => {
-    if (this.isFollower) this.options.viewStateObserver.refreshAfterResize();
+    if (this.isLed) this.options.viewStateObserver.refreshAfterResize();
     else this.limiter.invokeLater();
   };
 
-  readonly share = (): void => {
-    if (!this.isFollower) this.limiter.invoke();
-  };
+  readonly share = (): void => this.limiter.invoke();
 
   release(): void {
     this.options.viewsHub.callbacks.off('onWritableViewChanged', this.watch);
@@ -49,8 +47,8 @@ export class CameraSharing {
     this.limiter.cancel();
   }
 
-  private get isFollower(): boolean {
-    return this.options.viewStateObserver.getCurrentMode() === ViewMode.Follower;
+  private get isLed(): boolean {
+    return this.options.viewStateObserver.isLed;
   }
 
   private readonly watch = (view: ViewImplement | null): void => {
@@ -67,7 +65,7 @@ export class CameraSharing {
   /** Whoever moves the camera itself stops following. */
   private readonly onCameraTransform = (phase: CameraTransformation): void => {
     const { model, viewStateObserver, isConnected, canWrite } = this.options;
-    if (phase !== CameraTransformation.Begin || !isConnected() || !this.isFollower) return;
+    if (phase !== CameraTransformation.Begin || !isConnected() || !this.isLed) return;
     if (canWrite()) model.setViewState({ mode: ViewMode.Freedom });
     else viewStateObserver.overrideWithFreedom(true);
   };
@@ -75,8 +73,13 @@ export class CameraSharing {
   private sync(): void {
     const { model, viewsHub, screenType, canWrite } = this.options;
     const screen = viewsHub.writableView?.screen;
-    if (!screen?.width || !screen.height || !canWrite() || this.isFollower) return;
+    if (!screen?.width || !screen.height || !canWrite()) return;
     const pixelWidth = screen.camera.scale * basePixelWidth(screenType);
+    // What a follower sees is known, but not how large: by that its tools tell a tap from a stroke.
+    if (this.isLed) {
+      if (pixelWidth !== model.getViewState().pixelWidth) model.setViewState({ pixelWidth });
+      return;
+    }
     const { originX, originY, width, height } = screen.visionRectangle;
     model.setViewState({ originX, originY, width, height, pixelWidth });
   }

@@ -377,8 +377,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
 
   private onModified(): void {
     if (this.phase !== RoomPhase.Connected || !this.pipeline) return;
-    if (this.viewStateObserver.getCurrentMode() === ViewMode.Follower)
-      this.viewStateObserver.refreshCameraRectangle();
+    if (this.viewStateObserver.isLed) this.viewStateObserver.refreshCameraRectangle();
   }
 
   private onDisconnectWithError(error: Error): void {

@@ -31,6 +31,7 @@ import type { RoomCallbackTable } from './room-callbacks';
 import type { RoomOptions } from './room-options';
 import { RoomPages } from './room-pages';
 import { RoomPhase } from './room-phase';
+import { shadeUnseen } from './unseen-shade';
 
 /** Pixels by which a copy lies beside its original at most, so that both can be seen. */
 const COPY_OFFSET_PX = 12;
@@ -197,7 +198,21 @@ export class RoomImplement extends RoomPages {
     const delegate = this.floatBarDelegate();
     const FloatBarProvider = ({ children }: { children?: ReactNode }) =>
       createElement(FloatBarDelegateContext, { value: delegate }, children);
-    return [...super.createWrappedComponents(), provideRoom(this), FloatBarProvider];
+    const shade = shadeUnseen({
+      seenByBroadcaster: () => this.seenByBroadcaster,
+      screen: () => (this.cameraObserver.cameraState ? this.mainView?.screen : undefined),
+    });
+    return [...super.createWrappedComponents(), shade, provideRoom(this), FloatBarProvider];
+  }
+
+  private get seenByBroadcaster(): Rectangle | undefined {
+    const { applianceManager: model } = this;
+    const broadcaster = model.getBroadcasterId();
+    // Whoever is let in to write gets a number with it.
+    const own = model.getMemberDisplayers().length ? this.vennor.selfUserId : undefined;
+    if (own === undefined || broadcaster === undefined || broadcaster === own) return undefined;
+    const view = model.getViewState(broadcaster);
+    return view.width && view.height ? view : undefined;
   }
 
   protected override createPluginOperator(): PluginOperator {

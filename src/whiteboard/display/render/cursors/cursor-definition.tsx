@@ -23,7 +23,7 @@ function Cursor({ payload, cnode }: HtmlRendererProps) {
   if (!member.isCursorInScene && !presence.isTyping) return null;
   return (
     <CNode context={cnode} className={presence.isFelt ? 'member-cursor' : 'member-cursor at-rest'}>
-      {adapter.render(member)}
+      {adapter.render(member, presence.room)}
     </CNode>
   );
 }

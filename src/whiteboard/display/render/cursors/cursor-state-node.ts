@@ -1,14 +1,14 @@
 import { autorun } from 'mobx';
-import type { Point, Rectangle } from '../../../primitives';
-import type { MemberDisplayer } from '../../../sync/model/index';
+import type { Point } from '../../../primitives';
+import type { MemberDisplayer, TextareaShape } from '../../../sync/model/index';
 import { AnimationMode } from '../../engine/camera/camera-state';
 import type { ComponentDefinitionImplement, ComponentImplement, ScreenImplement } from '../../engine/index';
-import type { CursorAdapter } from './cursor-adapter';
+import type { CursorAdapter, RoomBeside } from './cursor-adapter';
 import type { CursorPayload } from './cursor-definition';
 import { Presence } from './presence';
 
 /** What a member types into on the shown page. */
-export type TextOf = (member: MemberDisplayer) => Rectangle | undefined;
+export type TextOf = (member: MemberDisplayer) => TextareaShape | undefined;
 
 interface CursorNodeOptions {
   idPrefix: string;
@@ -20,6 +20,9 @@ interface CursorNodeOptions {
 
 /** Farther than this, in screen pixels, a pointer left and came back: it didn't travel. */
 const JUMP_PX = 600;
+
+/** No mark is larger. While there is as much room, it needn't be drawn anew. */
+const MARK_PX = { width: 300, height: 40 };
 
 /** One member's cursor on a screen. It glides from report to report. */
 export class CursorStateNode {
@@ -82,6 +85,15 @@ export class CursorStateNode {
     return { x: this.member.cursorX, y: this.member.cursorY };
   }
 
+  private roomBeside({ x, y }: Point): RoomBeside {
+    const { screen } = this.options;
+    const pointer = screen.convertPointToScreen(x, y);
+    return {
+      right: Math.min(Math.round(screen.width - pointer.x), MARK_PX.width),
+      below: Math.min(Math.round(screen.height - pointer.y), MARK_PX.height),
+    };
+  }
+
   private follow(): void {
     const { member, place } = this;
     const { originX, originY } = this.component;
@@ -90,6 +102,7 @@ export class CursorStateNode {
     const isCarried = this.isFixed && this.options.screen.isTransition;
     const glides = member.isCursorInScene && way < JUMP_PX && !isCarried;
     this.component.moveTo(place.x, place.y, glides ? AnimationMode.Continuous : AnimationMode.Immediately);
-    this.presence.follow(member, this.options.textOf(member) !== undefined);
+    const typed = this.options.textOf(member)?.textareaBox.originalText;
+    this.presence.follow(member, typed, this.roomBeside(place));
   }
 }

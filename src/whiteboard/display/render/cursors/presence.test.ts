@@ -6,23 +6,30 @@ afterEach(() => void vi.useRealTimers());
 
 const at = (cursorX: number, isPressed = false) => ({ cursorX, cursorY: 0, isPressed });
 
-it('feels a pointer until some seconds after its last move, a pressed one and a writer for as long as it takes', () => {
+it('feels a member until some seconds after the last deed, also when a press or a text never ends', () => {
   const presence = new Presence();
-  const felt: boolean[] = [];
-  const step = (isTyping: boolean, pointer = at(1)) => {
-    presence.follow(pointer, isTyping);
+  const felt = (
+    [
+      // It may have been there for minutes when this page was opened.
+      [at(1)],
+      [at(2)],
+      // Nothing new: somebody else has joined, say.
+      [at(2)],
+      [at(2, true)],
+      [at(2, true)],
+      [at(2), 'a'],
+      [at(2), 'ab'],
+      [at(2), 'ab'],
+      [at(2), 'abc'],
+      [at(2)],
+    ] as const
+  ).map(([pointer, typed]) => {
+    presence.follow(pointer, typed);
     vi.advanceTimersByTime(5000);
-    felt.push(presence.isFelt);
-  };
-  // The second time it has not moved: somebody else has joined, say.
-  for (const x of [1, 1, 2]) step(false, at(x));
-  step(false, at(2, true));
-  step(false, at(2, true));
-  step(true, at(2));
-  step(true, at(2));
-  step(false, at(2));
-  expect(felt).toEqual([true, false, true, true, true, true, true, false]);
-  presence.follow(at(3), false);
+    return presence.isFelt;
+  });
+  expect(felt).toEqual([false, true, false, true, false, true, true, false, true, false]);
+  presence.follow(at(3), undefined);
   presence.goToRest();
   expect(presence.isFelt).toBe(false);
 });

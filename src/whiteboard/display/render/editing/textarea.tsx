@@ -9,9 +9,13 @@ import {
   type ScreenImplement,
 } from '../../engine/index';
 import { colorOf } from '../member-color';
+import { speaksChinese } from '../page-language';
 import { rgb } from '../shapes/figure';
 import { useCaretInSight } from './caret-in-sight';
 import { styleOf, TextMeasure } from './text-measure';
+
+/** Pixels of the letters on their writer's screen, whatever size was chosen: a small board shows a page small. */
+const LEAST_LETTERS_PX = 16;
 
 /** Room for the caret behind the last letter, in pixels. */
 const CARET_ROOM = 16;
@@ -53,7 +57,7 @@ function useFocus(field: FieldRef, isMine: boolean): void {
 /** Gives the float bar the sizes of what this member holds; sends the first measure of an own new text. */
 function useMeasure(shadow: FieldRef, shape: TextareaShape, props: HtmlRendererProps, hasShadow: boolean) {
   const measure = useRef<TextMeasure | null>(null);
-  const { context } = props;
+  const { context, screen } = props;
   const isMine = shape.editedBy === context.observerId;
   useLayoutEffect(() => {
     measure.current = hasShadow && shadow.current ? new TextMeasure(shadow.current, shape) : null;
@@ -63,11 +67,14 @@ function useMeasure(shadow: FieldRef, shape: TextareaShape, props: HtmlRendererP
     if (!isMine || !measure.current) return undefined;
     const send = () => {
       const box = measure.current?.box(shape.textareaBox.originalText);
-      if (box) context.updateTextarea?.(box, shape.identifier, false);
+      if (!box) return;
+      const legible = LEAST_LETTERS_PX / (shape.textSize * screen.camera.scale);
+      const scale = shape.isWaitingFirstText ? Math.max(box.scale, legible) : box.scale;
+      context.updateTextarea?.({ ...box, scale }, shape.identifier, false);
     };
     const timer = setTimeout(send);
     return () => clearTimeout(timer);
-  }, [isMine, context, shape]);
+  }, [isMine, context, screen, shape]);
   useEffect(() => {
     const { textareaHub: hub, observerId } = context;
     hub?.addTextareaRectGetter(shape.identifier, (override) => {
@@ -122,6 +129,7 @@ const VisibleField = observer(function VisibleField({
 }: VisibleFieldProps) {
   const { textareaBox: box, format, currentScale: scale, textSize } = shape;
   const { field, composition } = useField(box.originalText);
+  const label = speaksChinese(screen.divElement) ? '文字' : 'Text';
   useFocus(field, isMine);
   useCaretInSight(field, shape, screen, isMine);
   useLayoutEffect(() => {
@@ -141,7 +149,7 @@ const VisibleField = observer(function VisibleField({
       <textarea
         ref={field}
         className={className}
-        aria-label="Text"
+        aria-label={label}
         readOnly={!isMine}
         tabIndex={isMine ? 0 : -1}
         spellCheck={false}

@@ -43,7 +43,7 @@ export class EventsChannel {
   private lastId = 0;
   /** The input that holds the press; empty when none does. */
   private pressedInputId = '';
-  private isPressed = false;
+  isPressed = false;
   private route: InputRoute | undefined;
 
   constructor(private readonly outputSwitch: (input: EventsInput) => InputRoute) {}

@@ -73,7 +73,7 @@ export class RoomInput {
 
   constructor(private readonly options: RoomInputOptions) {
     const { model, viewsHub, cameraObserver, pencilOptions, bezierCurvePainter, canWrite } = options;
-    this.viewStateObserver = new ViewStateObserver(viewsHub, model);
+    this.viewStateObserver = new ViewStateObserver(viewsHub, model, () => this.eventsChannel.isPressed);
     this.heldLock = new HeldLock(options);
     this.bezierPencilAppliance = new BezierPencilAppliance(
       model,

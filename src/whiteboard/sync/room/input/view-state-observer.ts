@@ -1,5 +1,5 @@
 import { action, compareStructural, makeObservable, observable, reaction, when } from 'mobx';
-import { AnimationMode, RectangleAdapterMode } from '../../../display/engine/camera/camera-state';
+import { AnimationMode } from '../../../display/engine/camera/camera-state';
 import { ViewVisionMode } from '../../../display/render/views/view-options';
 import type { Rectangle } from '../../../primitives';
 import { copy } from '../../engine/index';
@@ -7,6 +7,7 @@ import type { ViewImplement, ViewsHub } from '../../../display/index';
 import type { ApplianceManager, MemberInformation } from '../../model/index';
 import { ViewMode } from '../../model/members/view-state';
 import type { ScenePath } from '../../model/scenes/scene-path';
+import { cameraShowing, shownPartOf, type ShownPart } from '../shown-part';
 
 export interface BroadcastStateRecord {
   /** The mode in force for this client. */
@@ -22,15 +23,18 @@ export class ViewStateObserver {
   isReadonlyMode = false;
   /** A reader looks around by itself; the others hear nothing of it. */
   isOverrideWithFreedom = false;
-  private previousRectangle: Rectangle | undefined;
-  /** The page that it showed. */
+  private previousPart: ShownPart | undefined;
+  private previousView: Rectangle | undefined;
+  /** The page that was shown, and the one for which the broadcaster's view came. */
   private previousPath: ScenePath | undefined;
+  private viewPath: ScenePath | undefined;
   private stopOverrideWatcher: (() => void) | undefined;
   private readonly stopFollowerReaction: () => void;
 
   constructor(
     private readonly viewsHub: Pick<ViewsHub, 'forEach' | 'callbacks'>,
     private readonly model: ApplianceManager,
+    private readonly isPressed = () => false,
   ) {
     makeObservable(this, {
       isReadonlyMode: observable,
@@ -40,10 +44,10 @@ export class ViewStateObserver {
     });
     viewsHub.callbacks.on('onCreatedView', this.onCreatedView);
     this.stopFollowerReaction = reaction(
-      () => this.getCurrentMode() === ViewMode.Follower,
-      (isFollower) => {
-        this.previousRectangle = undefined;
-        if (isFollower) this.refreshCameraRectangle();
+      () => this.isLed,
+      (isLed) => {
+        this.previousPart = undefined;
+        if (isLed) this.refreshCameraRectangle();
       },
       { fireImmediately: true },
     );
@@ -71,6 +75,11 @@ export class ViewStateObserver {
     return this.model.getViewState().mode;
   }
 
+  /** Somebody else's view is shown. A follower whom nobody leads has one of its own. */
+  get isLed(): boolean {
+    return this.getCurrentMode() === ViewMode.Follower && this.model.getBroadcasterId() !== undefined;
+  }
+
   getBroadcastState(): BroadcastStateRecord {
     const mode = this.getCurrentMode();
     const broadcasterId = this.model.getBroadcasterId();
@@ -81,21 +90,27 @@ export class ViewStateObserver {
 
   refreshCameraRectangle(): void {
     const { originX, originY, width, height } = this.model.getViewState();
-    const rectangle = { originX, originY, width, height };
-    // Nobody has shown a view yet.
-    if (!width || !height || compareStructural(rectangle, this.previousRectangle)) return;
-    this.previousRectangle = rectangle;
     const path = this.model.scenes.currentPath;
-    // On another page there is no way from the old view to the new one.
     const isSamePage = compareStructural(path, this.previousPath);
+    // Nobody has shown a view yet; or this member draws, and the paper is to lie still under the pen.
+    if (!width || !height || (isSamePage && this.isPressed())) return;
+    const view = { originX, originY, width, height };
+    const part = shownPartOf(view, this.model.scene);
+    const isNewView = !compareStructural(view, this.previousView);
+    // There is no way from a view of one page to that of another, and the view comes after the page.
+    const isJump = !isSamePage || (isNewView && !compareStructural(path, this.viewPath));
     this.previousPath = path;
-    const animation = isSamePage ? AnimationMode.Continuous : AnimationMode.Immediately;
-    this.viewsHub.forEach((view) => this.adapt(view, rectangle, animation));
+    if (isNewView) [this.previousView, this.viewPath] = [view, path];
+    if (compareStructural(part, this.previousPart)) return;
+    this.previousPart = part;
+    const animationMode = isJump ? AnimationMode.Immediately : AnimationMode.Continuous;
+    this.viewsHub.forEach((shown) => this.adapt(shown, part, animationMode));
   }
 
-  /** The shared view fits another screen differently. */
+  /** The shared view fits another screen differently, and at once. */
   refreshAfterResize(): void {
-    this.previousRectangle = undefined;
+    this.previousPart = undefined;
+    this.previousPath = undefined;
     this.refreshCameraRectangle();
   }
 
@@ -106,16 +121,16 @@ export class ViewStateObserver {
   }
 
   private readonly onCreatedView = (view: ViewImplement): void => {
-    if (this.previousRectangle) this.adapt(view, this.previousRectangle);
+    if (this.previousPart) this.adapt(view, this.previousPart);
   };
 
-  private adapt(view: ViewImplement, rectangle: Rectangle, animationMode = AnimationMode.Continuous): void {
-    if (!FOLLOWING.includes(view.mode)) return;
-    view.screen.adaptRectangle({
-      ...rectangle,
-      animationMode,
-      adapterMode: RectangleAdapterMode.Centering,
-    });
+  private adapt(
+    { mode, screen }: ViewImplement,
+    part: ShownPart,
+    animationMode = AnimationMode.Continuous,
+  ): void {
+    if (!FOLLOWING.includes(mode) || !screen.width || !screen.height) return;
+    screen.transformCamera({ ...cameraShowing(part, screen), animationMode });
   }
 
   private stopWatching(): void {
