@@ -2,7 +2,8 @@ import { once } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { peakBytes } from '../bench/process-use';
+import { cpuSeconds, peakBytes } from '../bench/process-use';
+import { randomFrom } from '../src/base/testing/random';
 import { Role, type CheckIn } from '../src/wire/rest';
 import { encodePacket, RTM_SCHEMA, type RtmPacketName } from '../src/wire/rtm';
 import { MESSAGE_KINDS } from './board/message';
@@ -10,7 +11,7 @@ import { createHost } from './host';
 import { start } from './main';
 import { REQUEST_TYPES } from './rtc/requests';
 import { readSettings } from './settings';
-import { Hostile, randomFrom, wordsOf } from './testing/hostile';
+import { Hostile, wordsOf } from './testing/hostile';
 import { Person } from './testing/person';
 import { startProcess, type ServiceProcess } from './testing/process';
 import { FREE_PORTS, temporaryFolder } from './testing/services';
@@ -25,10 +26,9 @@ const ROOM = 'besieged';
 
 let routes: string[];
 let services: ServiceProcess;
-/** Nobody attacks these: they show how slow the machine is now. */
-let quiet: ServiceProcess;
 let at: Person['services'];
-let classes: Person[][];
+let teacher: Person;
+let student: Person;
 const own = temporaryFolder();
 
 beforeAll(async () => {
@@ -36,23 +36,18 @@ beforeAll(async () => {
   const listed = await start(settings());
   ({ routes } = listed);
   await listed.close();
-  const begin = () => startProcess({ SECRET, OPEN_TOKENS: 'off' }, []);
-  [services, quiet] = await Promise.all([begin(), begin()]);
+  services = await startProcess({ SECRET, OPEN_TOKENS: 'off' }, []);
   at = { address: services.address, host: createHost(settings()) };
-  const elsewhere = { ...at, address: quiet.address };
-  const people = [at, elsewhere].map((one) => [
-    member('tom', Role.teacher, one),
-    member('ben', Role.student, one),
-  ]);
-  classes = await Promise.all(people.map((pair) => Promise.all(pair.map((person) => person.join()))));
+  teacher = await member('tom', Role.teacher).join();
+  student = await member('ben').join();
 });
 afterAll(async () => {
-  await Promise.all([services, quiet].map((running) => running.end('SIGTERM')));
+  await services.end('SIGTERM');
   own.remove();
 });
 
-function member(name: string, role: Role = Role.student, where = at): Person {
-  const person = new Person(where, name, ROOM, role);
+function member(name: string, role: Role = Role.student): Person {
+  const person = new Person(at, name, ROOM, role);
   person.rtmToken = at.host.tokens.sign('rtm', { user: person.uuid, room: ROOM, role });
   person.patienceMs = 30_000;
   return person;
@@ -206,7 +201,7 @@ const sieges: Record<string, (eve: Person, hostile: Hostile, isOver: () => boole
       const sound = {
         ...(_type === 'JOIN' && join()),
         stream_type: 'high',
-        stream_id: classes[0]![0]!.streamUuid,
+        stream_id: teacher.streamUuid,
       };
       const sdp = jsonOf({ sdp: hostile.text() });
       return jsonOf({ _id: '1', _type, _message: { ...sound, sdp, ...hostile.record(wordsOfGateway) } });
@@ -223,19 +218,24 @@ const wordsOfGateway = wordsOf('rtc');
 const slowest = (times: number[]): number =>
   times.toSorted((a, b) => a - b)[Math.floor((times.length - 1) * 0.99)]!;
 
-async function timeOfLine([teacher, student]: Person[], message: string): Promise<number> {
-  const begin = performance.now();
-  expect((await teacher!.edu('POST', `from/${teacher!.uuid}/chat`, { message })).code).toBe(0);
-  await student!.until(() => student!.heard.some(({ data }) => data.message === message));
-  const time = performance.now() - begin;
-  student!.heard.length = 0;
-  return time;
+/**
+ * Ms that the services work. A line waits as long as they do something else, and on a machine that nothing else uses
+ * for no more. By the clock a busy one would be slow without an attack. Only Linux tells it.
+ */
+const workOfServices = (): number =>
+  process.platform === 'linux' ? cpuSeconds(services.child.pid!) * 1000 : performance.now();
+
+/** Until the student has it. */
+async function timeOfLine(message: string): Promise<number> {
+  const begin = workOfServices();
+  expect((await teacher.edu('POST', `from/${teacher.uuid}/chat`, { message })).code).toBe(0);
+  await student.until(() => student.heard.some(({ data }) => data.message === message));
+  student.heard.length = 0;
+  return workOfServices() - begin;
 }
 
 test.each(Object.keys(sieges))(
   'a class goes on while a student sends whatever she likes: %s',
-  // What makes the services slow does so each time; another program on the machine doesn't.
-  { retry: 2, timeout: SECONDS * 1000 + 60_000 },
   async (line) => {
     const eve = member('eve');
     await eve.checkIn();
@@ -248,21 +248,18 @@ test.each(Object.keys(sieges))(
     ]);
     const siege = sieges[line]!(eve, hostile, () => Date.now() > end);
     const times: number[] = [];
-    const usual: number[] = [];
     while (Date.now() < end) {
-      const message = `line ${times.length}`;
-      const [besieged, elsewhere] = await Promise.all(classes.map((people) => timeOfLine(people, message)));
-      times.push(besieged!);
-      usual.push(elsewhere!);
+      times.push(await timeOfLine(`line ${times.length}`));
       await sleep(BETWEEN_LINES_MS);
     }
     expect(await siege).toBeGreaterThan(SECONDS);
     // Only Linux tells it.
     const peak = process.platform === 'linux' ? peakBytes(services.child.pid!) : 0;
     if (process.env.HOSTILE_SECONDS)
-      console.warn(`${line}: ${slowest(times)} ms, elsewhere ${slowest(usual)} ms, ${peak / 1e6} MB`);
+      console.warn(`${line}: ${slowest(times)} ms, ${times.length} lines, ${peak / 1e6} MB`);
     expect(services.complaints().slice(before, before + 3000)).toBe('');
-    expect(slowest(times)).toBeLessThan(200 + slowest(usual));
+    expect(slowest(times)).toBeLessThan(200);
     expect(peak).toBeLessThan(600_000_000);
   },
+  SECONDS * 1000 + 60_000,
 );

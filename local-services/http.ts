@@ -192,7 +192,7 @@ export class Router {
       if (payer?.debt) throw new Refusal(ReplyCode.tooManyRequests, 'Too many requests');
       payer?.payForRequest(call.raw.length);
       await this.stageable(`${method} ${url}`, response, async () => {
-        const result = await this.host.costs.charge(payer, () => route(call));
+        const result = await this.host.costs.serve(payer, () => route(call));
         const length = this.reply(response, result);
         payer?.pay(length);
       });

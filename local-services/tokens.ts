@@ -3,8 +3,8 @@ import type { Role } from '../src/wire/rest';
 
 /** What each kind of token says. It says who somebody is, not what he may do now. */
 export interface Claims {
-  /** One that names a room or a role opens no other. */
-  rtm: { user: string; room?: string; role?: Role };
+  /** One that names a room or a role opens no other. With a `name` the user can't choose his own. */
+  rtm: { user: string; room?: string; role?: Role; name?: string };
   user: { room: string; user: string };
   rtc: { channel: string; uid: number };
   ticket: { user?: string; instance?: string; channel?: string; uid?: number; cid?: number };

@@ -1,3 +1,4 @@
+import { randomFrom } from '../../src/base/testing/random';
 import type { Point } from '../../src/whiteboard/primitives';
 import type { BezierCurveRecord } from '../../src/whiteboard/sync/model/components/bezier-curve';
 
@@ -8,12 +9,6 @@ const STEP = 9;
 export interface Stroke {
   head: Point;
   curves: BezierCurveRecord[];
-}
-
-/** The same numbers in every run. */
-function randomFrom(seed: number): () => number {
-  let state = seed;
-  return () => (state = (state * 16_807) % 2_147_483_647) / 2_147_483_647;
 }
 
 /** Handwriting all over a view of that size, whose middle is the scene's. */

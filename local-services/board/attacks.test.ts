@@ -89,6 +89,12 @@ test('a payload that would spoil every snapshot is refused', async () => {
   expect(await client.closed).toBe(BoardClose.malformed);
 });
 
+test("at a student's pointer stands his name, and not the one that his page gives", async () => {
+  rooms++;
+  const { client } = await arrive('eve', Role.student, { payload: { cursorName: 'Ms Miller' } });
+  expect(await client.next('f')).toMatchObject({ user: { payload: { cursorName: 'eve' } } });
+});
+
 test('a student who is alone can fill the log with his tools, but not past the end', async () => {
   rooms++;
   const eve = new Person(services, 'eve', `room${rooms}`);

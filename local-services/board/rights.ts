@@ -7,6 +7,8 @@ export type Action = Extract<BoardClientMessage, { t: 'act' | 'evt' }>;
 /** Somebody at a whiteboard, as his class knows him. */
 export interface Visitor {
   userId: string;
+  /** None at a board without a class. */
+  userName?: string;
   /** A teacher or an assistant. */
   isStaff: boolean;
   isPresent(): boolean;

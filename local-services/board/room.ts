@@ -1,5 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { BoardClose, type BoardClientMessage, type BoardFrame, type BoardSlice } from '../../src/wire/board';
+import {
+  BoardClose,
+  type BoardClientMessage,
+  type BoardFrame,
+  type BoardSlice,
+  type CursorPayload,
+  type Json,
+} from '../../src/wire/board';
 import type { Host } from '../host';
 import { lengthOf, type Connection } from './connection';
 import { BoardLog } from './log';
@@ -21,6 +28,14 @@ const LEFT_ON_PURPOSE = new Set([1000, 1001]);
 
 /** Of one user. Each reload on a bad line leaves one behind for a while. */
 const MAX_SESSIONS = 8;
+
+/** At his pointer stands the name that his class knows, whatever his page calls him. */
+function payloadOf({ userName }: Visitor, payload: Json): Json {
+  const isNamed = typeof payload === 'object' && payload !== null && 'cursorName' in payload;
+  if (!isNamed || userName === undefined) return payload;
+  const own: Pick<CursorPayload, 'cursorName'> = { cursorName: userName };
+  return { ...payload, ...own };
+}
 
 /**
  * One whiteboard: gives every action its number, stamps author and time, and sends it to everybody, the
@@ -147,7 +162,7 @@ export class BoardRoom {
 
   private open(visitor: Visitor, { payload, schema }: Hello): Session {
     const id = randomUUID();
-    const user = { userId: visitor.userId, session: id, payload };
+    const user = { userId: visitor.userId, session: id, payload: payloadOf(visitor, payload) };
     const session: Session = {
       id,
       user,

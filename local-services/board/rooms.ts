@@ -109,7 +109,8 @@ export class BoardRooms implements Controlled {
     connection.trust(visitor, payer);
     const room = this.open(id);
     try {
-      payer.payForOpening(this.host.costs.charge(payer, () => room.enter(connection, visitor, hello)));
+      payer.payForOpening();
+      payer.pay(this.host.costs.charge(payer, () => room.enter(connection, visitor, hello)));
       noteStanding(this.folderOf(id), user, 'admitted');
     } finally {
       if (room.isEmpty) this.close(id);
@@ -129,6 +130,7 @@ export class BoardRooms implements Controlled {
     const member = () => this.memberOf(roomUuid, userId);
     return {
       userId,
+      userName: member()?.userName,
       isStaff: isStaff({ role: role ?? member()?.role ?? Role.student }),
       isPresent: () => member()?.present === true,
     };

@@ -4,6 +4,7 @@ import { AttributeOp } from '../../src/wire/rtm';
 import type { Running } from '../main';
 import { Person } from '../testing/person';
 import { startServices } from '../testing/services';
+import { Costs } from './costs';
 
 const FLOOD_MS = 1500;
 
@@ -48,4 +49,14 @@ test.each(Object.entries(floods))('no line of a class is filled by a student who
   expect(received).toBeGreaterThan(500_000);
   expect(received).toBeLessThan(2_500_000);
   expect((await tom.edu('POST', `from/${tom.uuid}/chat`, { message: 'hush' })).code).toBe(0);
+});
+
+test('a short request with a short answer pays for the long time that it takes', () => {
+  const costs = new Costs();
+  const eve = costs.payerNamed('eve');
+  eve.pay(195_000_000);
+  costs.serve(eve, () => {
+    for (const { user } = process.cpuUsage(); process.cpuUsage().user - user < 200_000;);
+  });
+  expect(eve.debt).toBeGreaterThan(0);
 });

@@ -8,6 +8,9 @@ import { Allowances } from './allowance';
  */
 const RATE = { atOnce: 200_000_000, perSecond: 10_000_000 };
 
+/** What one process can do in a millisecond. */
+const MILLISECOND = 100_000;
+
 /** To take a request or a frame, to look up the rights to it, and to answer. */
 const REQUEST = 50_000;
 const FRAME = 5000;
@@ -61,8 +64,8 @@ export class Payer {
     this.pay((FRAME + bytes) * times);
   }
 
-  payForOpening(bytes = 0): void {
-    this.pay(OPENING + bytes);
+  payForOpening(times = 1): void {
+    this.pay(OPENING * times);
   }
 }
 
@@ -86,6 +89,17 @@ export class Costs {
       return work();
     } finally {
       this.payer = before;
+    }
+  }
+
+  /** The same for a request, which also pays for the time that its work takes. What it sends has prices of its own. */
+  serve<T>(payer: Payer | null, work: () => T): T {
+    const before = process.cpuUsage();
+    try {
+      return this.charge(payer, work);
+    } finally {
+      const { user, system } = process.cpuUsage(before);
+      payer?.pay(((user + system) / 1000) * MILLISECOND);
     }
   }
 

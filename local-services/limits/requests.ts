@@ -9,7 +9,10 @@ export const STRANGER_BODY_BYTES = 16_000;
 /** Of the bodies of one user that are on their way in; strangers count as one. */
 const MAX_HELD_BYTES = 16_000_000;
 
-/** A request that doesn't move on is given up. Uploads may rest longer, on a line that comes and goes. */
+/**
+ * A request that doesn't move on is given up, and so is its answer. Uploads may rest longer, on a line that comes and
+ * goes.
+ */
 export const REQUEST_SILENCE_MS = 10_000;
 const UPLOAD_SILENCE_MS = 60_000;
 
@@ -37,6 +40,24 @@ function hold(user: string, bytes: number): number {
   return held;
 }
 
+/** By user: his requests that wait for their turn. */
+const waiting = new Map<string, (() => void)[]>();
+
+function callNext(user: string): void {
+  const next = waiting.get(user)!.shift();
+  if (!next) return void waiting.delete(user);
+  next();
+  setImmediate(callNext, user);
+}
+
+/** Of one user a single request in each turn of the event loop: on a hundred connections he would have it for himself. */
+async function ownTurn(user: string): Promise<void> {
+  const others = waiting.get(user);
+  if (others) return new Promise((resolve) => others.push(resolve));
+  waiting.set(user, []);
+  setImmediate(callNext, user);
+}
+
 /**
  * Null when it is too large. `limitFor` is asked when the body outgrows a stranger's, with what has come
  * by then.
@@ -46,7 +67,7 @@ export async function readBody(
   limitFor: (beginning: Buffer) => number,
   user = '',
 ): Promise<Buffer | null> {
-  giveUpAfter(request, REQUEST_SILENCE_MS);
+  request.socket.setTimeout(REQUEST_SILENCE_MS);
   let chunks: Buffer[] | null = [];
   let size = 0;
   let limit: number | undefined;
@@ -65,22 +86,18 @@ export async function readBody(
       // Read on to the end, so that the caller gets the answer and not a broken connection.
       await sleep(DISCARD_PAUSE_MS);
     }
+    if (user) await ownTurn(user);
     return chunks && Buffer.concat(chunks);
   } finally {
     hold(user, -size);
   }
 }
 
-/** Node looks at the whole time that a request takes, which for a film on a slow line is long. */
-function giveUpAfter(request: IncomingMessage, ms: number): void {
-  const { socket } = request;
-  socket.setTimeout(ms);
-  // Once it is answered, Node has its own time for the connection.
-  request.once('end', () => socket.timeout === ms && socket.setTimeout(0));
-}
-
-/** For a request whose body its route reads itself. */
-export const readsUpload = (request: IncomingMessage): void => giveUpAfter(request, UPLOAD_SILENCE_MS);
+/**
+ * For a request whose body its route reads itself. Node looks at the whole time that it takes, which for a film on a
+ * slow line is long.
+ */
+export const readsUpload = ({ socket }: IncomingMessage): void => void socket.setTimeout(UPLOAD_SILENCE_MS);
 
 /** Node would drop the rest of an answered request as fast as it comes, and do little else meanwhile. */
 function discardSlowly(request: IncomingMessage): void {
@@ -107,6 +124,8 @@ export function inTurn(handler: RequestListener): RequestListener {
   return (request, response) => {
     const { socket } = request;
     if (count(socket, 1) > MAX_UNANSWERED) return hangUp(socket);
+    // The line rests while the answer is made, too. Once it is out, Node has its own time for the connection.
+    response.on('timeout', () => (!request.complete || socket.writableLength) && socket.destroy());
     response.prependOnceListener('finish', () => {
       // Not before the others have had their turn: what was sent in one piece counts together.
       setImmediate(count, socket, -1);

@@ -16,6 +16,9 @@ const STRANGER_RATE = { atOnce: 60, perSecond: 20 };
  */
 const MAX_PAUSE_MS = 4000;
 
+/** After so much work for one socket the others get their turn: a single piece may bring thousands of frames. */
+const WORK_MS = 10;
+
 /** A page logs in within moments, so it is never the oldest of so many. */
 const MAX_STRANGERS = 2000;
 
@@ -63,6 +66,8 @@ class Guard {
   /** Of one piece of what came: `ws` hands on all of it, also when the socket is paused. */
   private waiting: Parameters<Take>[] = [];
   private pause: NodeJS.Timeout | undefined;
+  /** Ms of work since the last pause. */
+  private worked = 0;
 
   constructor(
     private readonly socket: WebSocket,
@@ -119,13 +124,16 @@ class Guard {
     while (!this.pause) {
       const next = this.waiting.shift();
       if (!next) return;
+      const begin = performance.now();
       this.costs.charge(this.payer, () => this.take!(...next));
-      const debt = this.payer?.debt;
-      if (debt) this.rest(Math.min(debt, MAX_PAUSE_MS));
+      this.worked += performance.now() - begin;
+      const debt = this.payer?.debt ?? 0;
+      if (debt || this.worked > WORK_MS) this.rest(Math.min(debt, MAX_PAUSE_MS));
     }
   }
 
   private rest(ms: number): void {
+    this.worked = 0;
     this.socket.pause();
     this.pause = setTimeout(() => {
       this.pause = undefined;

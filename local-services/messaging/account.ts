@@ -5,6 +5,9 @@ import { ServiceLine } from './service-line';
 /** Enough for what a client sends again on its second socket or after a lost acknowledgement. */
 const REMEMBERED_MESSAGES = 1000;
 
+/** Nobody has so many pages open. */
+const REMEMBERED_CLIENTS = 1000;
+
 /** One user of messaging. One client at a time, on up to two sockets. */
 export class Account {
   /** The client that is logged in: a number that it drew at its login. */
@@ -33,6 +36,13 @@ export class Account {
 
   constructor(readonly name: string) {
     this.line = new ServiceLine(name, true);
+  }
+
+  /** The client that is logged in gives way to another. */
+  replace(instance: string): void {
+    if (this.instance) this.dropped.add(this.instance);
+    if (this.dropped.size > REMEMBERED_CLIENTS) this.dropped.delete(this.dropped.values().next().value!);
+    this.instance = instance;
   }
 
   mayUse(channel: string): boolean {

@@ -102,8 +102,7 @@ export class Logins {
 
   /** The same user logged in elsewhere: the old client is out, its channels wait for the new one. */
   private replaceClient(account: Account, instance: string): void {
-    if (account.instance) account.dropped.add(account.instance);
-    account.instance = instance;
+    account.replace(instance);
     account.lostSeats.clear();
     this.presence.unfollowAll(account);
     for (const socket of account.sockets.values()) {

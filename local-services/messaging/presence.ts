@@ -48,13 +48,14 @@ export class Presence {
   }
 
   follow(account: Account, names: string[], know: Know): Partial<UserSubscribeRet> {
-    const good = names.filter((name) => isName(name) && know(name));
+    if (names.length > RtmLimit.followedPeers) return { code: RequestCode.overLimit };
+    const good = new Set(names.filter((name) => isName(name) && know(name)));
     const followed = new Set([...(this.followers.get(account) ?? []), ...good]);
     if (followed.size > RtmLimit.followedPeers) return { code: RequestCode.overLimit };
     this.followers.set(account, followed);
     return {
       errors: names
-        .filter((name) => !good.includes(name))
+        .filter((name) => !good.has(name))
         .map((name) => ({
           account: name,
           code: isName(name) ? RequestCode.notAMember : RequestCode.malformed,

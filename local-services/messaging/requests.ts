@@ -27,7 +27,6 @@ export class Requests {
 
   serve(connection: Connection, account: Account, { name, body }: RtmPacket): void {
     const echo = { seq: 'seq' in body ? body.seq : 0n };
-    const know = (other: string) => this.mayKnow(account, other);
     switch (name) {
       case 'GroupCountGet':
         return connection.answer(name, 'GroupCountRet', echo, () => this.counts(account, body.groups));
@@ -35,11 +34,11 @@ export class Requests {
         return connection.answer(name, 'GroupMembersRet', echo, () => this.members(account, body.group));
       case 'UserStatusGet':
         return connection.answer(name, 'UserStatusRet', echo, () =>
-          this.presence.statuses(body.accounts, know),
+          this.presence.statuses(body.accounts, this.knownTo(account)),
         );
       case 'UserSubscribe':
         return connection.answer(name, 'UserSubscribeRet', echo, () =>
-          this.presence.follow(account, body.accounts, know),
+          this.presence.follow(account, body.accounts, this.knownTo(account)),
         );
       case 'UserUnsubscribe':
         return this.presence.unfollow(account, body.accounts);
@@ -58,11 +57,16 @@ export class Requests {
     }
   }
 
-  /** A token for one class tells of nobody else. */
-  private mayKnow({ name, onlyChannel: channel }: Account, other: string): boolean {
-    if (channel === undefined || other === name) return true;
-    if (!this.watcher.owns(channel)) return this.groups.members(channel).some((one) => one.name === other);
-    return this.watcher.mayEnter(channel, name) && this.watcher.isKnownIn(channel, other);
+  /** Of whom he may ask: a token for one class tells of nobody else. Looked up once for all names of a request. */
+  private knownTo({ name, onlyChannel: channel }: Account): (other: string) => boolean {
+    if (channel === undefined) return () => true;
+    const { watcher } = this;
+    if (watcher.owns(channel)) {
+      const isIn = watcher.mayEnter(channel, name);
+      return (other) => other === name || (isIn && watcher.isKnownIn(channel, other));
+    }
+    const members = new Set(this.groups.members(channel).map((member) => member.name));
+    return (other) => other === name || members.has(other);
   }
 
   /** How many sit in a class is for its members to know. */

@@ -4,6 +4,7 @@ import { request, type IncomingMessage } from 'node:http';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { ClassPhase, ReplyCode, Role, RoomType, type CheckIn, type Envelope } from '../../src/wire/rest';
+import { RoomCommand, type RoomSnapshot } from '../../src/wire/room';
 import { AckCode, EnterCode, encodePacket } from '../../src/wire/rtm';
 import { ServerErrorCode } from '../../src/wire/rtc';
 import { WorkerCode } from '../../src/wire/rtc-workers';
@@ -20,8 +21,8 @@ let amy: Person;
 let rooms = 0;
 
 /** As docs/local-services.md tells a host's server to. */
-function hostToken(user: string, room: string, role: Role, seconds = 3600): string {
-  const claims = { k: 'rtm', user, room, role, e: Math.floor(Date.now() / 1000) + seconds };
+function hostToken(user: string, room: string, role: Role, seconds = 3600, name?: string): string {
+  const claims = { k: 'rtm', user, room, role, name, e: Math.floor(Date.now() / 1000) + seconds };
   const body = Buffer.from(JSON.stringify(claims)).toString('base64url');
   return `${body}.${createHmac('sha256', SECRET).update(body).digest('base64url')}`;
 }
@@ -118,6 +119,18 @@ test('a token that is given for another does not outlive it', async () => {
   const again = tokenIn(await amy.call('POST', `scene/v1/users/${amy.uuid}/login`));
   const [first, second] = [amy.rtmToken, again].map((token) => services.host.tokens.open('rtm', token));
   expect(second).toEqual(first);
+});
+
+test('a token with a name gives it to its user, whatever his page says and whichever token it shows', async () => {
+  const eve = new Person(services, 'Ms Miller', tom.room);
+  eve.rtmToken = hostToken(eve.uuid, eve.room, eve.role, 3600, 'Eve');
+  eve.rtmToken = tokenIn(await eve.call('POST', `scene/v1/users/${encodeURIComponent(eve.uuid)}/login`));
+  await eve.join();
+  await say(eve);
+  await tom.until(() => tom.heard.at(-1)?.cmd === RoomCommand.chat);
+  const { users } = (await tom.call<RoomSnapshot>('GET', tom.scenePath('snapshot'))).data.snapshot;
+  expect(tom.heard.at(-1)!.data.fromUser).toMatchObject({ userName: 'Eve' });
+  expect(users.map(({ userName }) => userName)).toEqual(['tom', 'amy', 'Eve']);
 });
 
 test('in messaging a token for a room opens its channel and reaches its people, no others', async () => {

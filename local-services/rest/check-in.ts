@@ -6,7 +6,7 @@ import { isChatMuted } from '../classroom/lesson';
 import type { Room } from '../classroom/room';
 import type { Host } from '../host';
 import { Refusal, type Router } from '../http';
-import { oneOf, optionalName, optionalNumber, optionalUserName } from './fields';
+import { oneOf, optionalName, optionalNumber } from './fields';
 import { EDU_ROOM } from './paths';
 import type { Rights } from './rights';
 
@@ -41,14 +41,13 @@ export const checkInRoutes =
       rights.self(call);
       const { body } = call;
       const role = oneOf(body, 'role', Object.values(Role));
-      const user = rights.comingAs(call, role);
+      const { user, userName } = rights.comingAs(call, role);
       const type = oneOf(body, 'roomType', Object.values(RoomType));
       const schedule = {
         startTime: optionalNumber(body, 'startTime'),
         duration: optionalNumber(body, 'duration'),
       };
       const roomName = optionalName(body, 'roomName');
-      const userName = optionalUserName(body) ?? user;
 
       const room = classrooms.open(call.params.room!);
       describeRoom(room, { user, role }, { type, name: roomName, schedule });

@@ -7,7 +7,6 @@ import type { Room } from '../classroom/room';
 import type { Host } from '../host';
 import { JsonText, Refusal, type Router } from '../http';
 import { checkDoor } from './check-in';
-import { optionalUserName } from './fields';
 import { SCENE_ROOM } from './paths';
 import type { Acting, Rights } from './rights';
 
@@ -55,9 +54,8 @@ export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) 
     rights.self(call);
     const role = roleOf(call.body.role);
     if (role === null) throw new Refusal(ReplyCode.malformed, 'No such role');
-    const user = rights.comingAs(call, role);
+    const { user, userName } = rights.comingAs(call, role);
     const rtmToken = rights.tokenAgain(call);
-    const userName = optionalUserName(call.body) ?? user;
     const room = classrooms.open(call.params.room!);
     const come = () => {
       if (classrooms.find(room.uuid) !== room) throw new Refusal(ReplyCode.classEnded, 'The class has ended');

@@ -5,6 +5,7 @@ import type { Room } from '../classroom/room';
 import type { Host } from '../host';
 import { Refusal, type Call } from '../http';
 import type { Claims } from '../tokens';
+import { optionalUserName } from './fields';
 
 /** Who asks, in which room. */
 export interface Acting {
@@ -35,16 +36,16 @@ export class Rights {
   /** Another token for the acting user: it opens no more than the one shown, and no longer. */
   tokenAgain(call: Call): string {
     const { claims, expires } = this.open(call);
-    const { user, room, role } = claims;
     const { tokens, now } = this.host;
-    return tokens.sign('rtm', { user, room, role }, expires / 1000 - Math.floor(now() / 1000));
+    return tokens.sign('rtm', claims, expires / 1000 - Math.floor(now() / 1000));
   }
 
-  /** At the door of a room: for oneself, and in a role that the token allows. */
-  comingAs(call: Call, role: Role): string {
+  /** At the door of a room: for oneself, in a role that the token allows, and under its name if it has one. */
+  comingAs(call: Call, role: Role): { user: string; userName: string } {
     const user = this.self(call);
-    checkRole(this.open(call).claims, role);
-    return user;
+    const { claims } = this.open(call);
+    checkRole(claims, role);
+    return { user, userName: optionalUserName({ userName: claims.name ?? call.body.userName }) ?? user };
   }
 
   /** Only for oneself. */

@@ -1,9 +1,9 @@
 import { ServerErrorCode } from '../../src/wire/rtc';
-import type { Host } from '../host';
 import { Refusal } from '../http';
 import { numberIn } from '../plain';
 import type { Channel } from './channel';
 import type { Level } from './kinds';
+import { surplusOf } from './media/offer';
 import { Publication } from './media/publication';
 import { offerText, unanswerable, type Message, type Reply } from './request';
 import type { Seat } from './seat';
@@ -18,7 +18,13 @@ function levelOf({ stream_type }: Message): Level {
   throw unusable('stream_type is "high" or "low"');
 }
 
-async function negotiate(host: Host, publication: Publication, offer: string): Promise<Reply['message']> {
+async function negotiate(
+  { host }: Channel,
+  { payer }: Seat,
+  publication: Publication,
+  offer: string,
+): Promise<Reply['message']> {
+  payer.payForOpening(surplusOf(offer));
   try {
     return { sdp: JSON.stringify({ sdp: await publication.negotiate(offer) }) };
   } catch (error) {
@@ -38,7 +44,7 @@ export async function publish(channel: Channel, seat: Seat, message: Message): P
   });
   seat.publications[level] = publication;
   try {
-    return { message: await negotiate(channel.host, publication, offer) };
+    return { message: await negotiate(channel, seat, publication, offer) };
   } catch (error) {
     publication.close();
     throw error;
@@ -49,7 +55,7 @@ async function renegotiate(channel: Channel, seat: Seat, message: Message): Prom
   const level = levelOf(message);
   const publication = seat.publications[level];
   if (!publication || typeof message.sdp !== 'string') throw unusable('nothing is published');
-  const answer = await negotiate(channel.host, publication, message.sdp);
+  const answer = await negotiate(channel, seat, publication, message.sdp);
   return { message: answer, after: () => announce(channel, seat, level) };
 }
 

@@ -2,7 +2,7 @@ import { ServerErrorCode } from '../../src/wire/rtc';
 import { Refusal } from '../http';
 import { numberIn } from '../plain';
 import type { Channel } from './channel';
-import { offersCodec } from './media/offer';
+import { offersCodec, surplusOf } from './media/offer';
 import { Subscription } from './media/subscription';
 import { offerText, unanswerable, type Message, type Reply } from './request';
 import type { Seat } from './seat';
@@ -19,6 +19,7 @@ export async function subscribe(channel: Channel, seat: Seat, message: Message):
   if (!channel.mayReceive(seat, publisher.uid)) throw unusable('that user is in a private conversation');
   const offer = offerText(message.sdp);
   if (offer === null) throw unusable('sdp is the JSON text of an offer');
+  seat.payer.payForOpening(surplusOf(offer));
   const { uid } = publisher;
   seat.subscriptions.get(uid)?.close();
   const subscription = new Subscription(channel.host.settings, wanted(message), {

@@ -51,6 +51,15 @@ export interface BoardUser {
   payload: Json;
 }
 
+/** What a page of the classroom gives as its user's payload. */
+export interface CursorPayload {
+  userId: string;
+  avatar: string;
+  cursorName: string;
+  /** Assistants draw without a name at their pointer. */
+  disappearCursor: boolean;
+}
+
 export type BoardFrame = FrameHead &
   (
     | { k: 'enter'; user: BoardUser; device: string }

@@ -48,12 +48,7 @@ export class ProtoSchema {
 
   encode(name: string, message: ProtoMessage): Uint8Array {
     const writer = new BinaryWriter();
-    for (const field of this.fieldsOf(name)) {
-      const value = message[field.name];
-      if (value === undefined || value === null) continue;
-      if (field.repeated) for (const item of value as unknown[]) this.write(writer, field, item);
-      else if (!isDefault(value)) this.write(writer, field, value);
-    }
+    this.writeFields(writer, name, message);
     return writer.finish();
   }
 
@@ -86,6 +81,15 @@ export class ProtoSchema {
     return this.enums.has(type) ? 0 : null;
   }
 
+  private writeFields(writer: BinaryWriter, name: string, message: ProtoMessage): void {
+    for (const field of this.fieldsOf(name)) {
+      const value = message[field.name];
+      if (value === undefined || value === null) continue;
+      if (field.repeated) for (const item of value as unknown[]) this.write(writer, field, item);
+      else if (!isDefault(value)) this.write(writer, field, value);
+    }
+  }
+
   private write(writer: BinaryWriter, field: Field, value: unknown): void {
     const { no, type } = field;
     if (isScalar(type)) {
@@ -94,7 +98,10 @@ export class ProtoSchema {
     } else if (this.enums.has(type)) {
       writer.tag(no, WireType.Varint).int32(value as number);
     } else {
-      writer.tag(no, WireType.LengthDelimited).bytes(this.encode(type, value as ProtoMessage));
+      // A list may hold hundreds: with a writer for each, their buffers would be most of the work.
+      writer.tag(no, WireType.LengthDelimited).fork();
+      this.writeFields(writer, type, value as ProtoMessage);
+      writer.join();
     }
   }
 

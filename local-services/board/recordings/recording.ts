@@ -16,7 +16,7 @@ import { readSlices } from './slices';
 
 const USUAL_LIMIT = 1000;
 /** Of the frames in one reply, whatever limit was asked for. */
-const MAX_BYTES = 8_000_000;
+export const MAX_BYTES = 8_000_000;
 
 /** The past of one whiteboard, read from its folder. */
 export class Recording {

@@ -1,5 +1,8 @@
+import { once } from 'node:events';
 import { appendFileSync, mkdirSync } from 'node:fs';
+import { request, type IncomingMessage } from 'node:http';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { BoardClose } from '../../../src/wire/board';
 import type { ClassBoardsReply, FramesReply, SlicesReply } from '../../../src/wire/recordings';
@@ -102,6 +105,26 @@ it('refuses a viewer who asks without end, and not the others with him', async (
   const token = services.running.host.tokens.sign('board', { room: ID, user: 'ben' });
   expect((await get(`rooms/${ID}/slices`, { token })).status).toBe(200);
 });
+
+it('gives up a reply that nobody takes, or the memory would be full of them', async () => {
+  writeBoard();
+  const { address, host } = services.running;
+  // More than the system itself takes.
+  keepForReplay(
+    path.join(host.settings.dataDir, 'boards', ID),
+    { f: 3, ts: 300 },
+    `"${'x'.repeat(60_000_000)}"`,
+  );
+  const headers = { token: host.tokens.sign('board', { room: ID, user: 'amy' }) };
+  const { slices } = (await get<SlicesReply>(`rooms/${ID}/slices`, headers)).body;
+  const asked = request(`${address}/v5/rooms/${ID}/slices/${slices[1]!.uuid}/frames?snap=3`, {
+    headers,
+  }).end();
+  const [reply] = (await once(asked, 'response')) as [IncomingMessage];
+  // Node looks twice whether anything has moved.
+  await sleep(22_000);
+  await expect(reply.toArray()).rejects.toThrow('aborted');
+}, 60_000);
 
 /** Checks in and becomes a member of the class's board. */
 async function attend(name: string, role?: Role) {

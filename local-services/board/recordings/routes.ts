@@ -1,17 +1,13 @@
 import type { ClassBoardsReply } from '../../../src/wire/recordings';
 import type { Host } from '../../host';
 import { Bare, Refusal, type Call, type Route, type Router } from '../../http';
-import { Allowances } from '../../limits/allowance';
 import type { BoardIds } from '../ids';
 import type { BoardRooms } from '../rooms';
 import { standingOf } from './audience';
-import { Recording } from './recording';
+import { MAX_BYTES, Recording } from './recording';
 
 /** Boards whose index stays in memory; another one is read anew when it is asked for. */
 const KEPT_INDEXES = 16;
-
-/** Of one viewer at one board: a reply may hold the whole board. A player that asks faster waits and asks again. */
-const READ_RATE = { atOnce: 60, perSecond: 10 };
 
 /** Ids are made by this service: nothing else may name a folder. */
 const BOARD_ID = /^[0-9a-f]{32}$/;
@@ -43,7 +39,6 @@ function numbersIn<Name extends string>(query: URLSearchParams, ...names: Name[]
 export function recordingRoutes(router: Router, host: Host, ids: BoardIds, rooms: BoardRooms): void {
   /** The longest unused first. */
   const recordings = new Map<string, Recording>();
-  const reads = new Allowances(READ_RATE);
 
   function recordingOf(id: string): Recording {
     const openUntil = () => (rooms.isOpen(id) ? host.now() : undefined);
@@ -54,16 +49,26 @@ export function recordingRoutes(router: Router, host: Host, ids: BoardIds, rooms
     return recording;
   }
 
-  function permitted({ params: { board = '' }, headers }: Call): Recording {
+  /** A reply may hold the whole board, and is at its reader's expense. A player in debt waits and asks again. */
+  async function read<T extends object>(
+    { params: { board = '' }, headers }: Call,
+    answer: (recording: Recording) => Promise<T>,
+  ): Promise<T> {
     const asMember = host.tokens.open('board', headers.token);
     const opened = 'error' in asMember ? host.tokens.open('replay', headers.token) : asMember;
     if ('error' in opened || opened.claims.room !== board || !BOARD_ID.test(board))
       throw new Refusal(401, 'the token is not for this whiteboard');
     const { user } = opened.claims;
-    if (!reads.of(`${board} ${user}`).take()) throw new Refusal(429, 'too many requests');
+    const payer = host.costs.payerNamed(user);
+    if (payer.debt) throw new Refusal(429, 'too many requests');
     if (standingOf(rooms.folderOf(board), user) === 'removed')
       throw new Refusal(403, 'removed from the class');
-    return recordingOf(board);
+    payer.payForOpening();
+    // He pays for the largest until it is there: many at once would fill the memory.
+    payer.pay(MAX_BYTES);
+    const reply = await answer(recordingOf(board)).finally(() => payer.pay(-MAX_BYTES));
+    payer.pay(Buffer.isBuffer(reply) ? reply.length : 0);
+    return reply;
   }
 
   /** A board's token lives for a day, its recording longer. */
@@ -80,12 +85,16 @@ export function recordingRoutes(router: Router, host: Host, ids: BoardIds, rooms
   }
 
   const slices = (call: Call) =>
-    permitted(call).search({
-      slice: call.query.get('slice') || undefined,
-      ...numbersIn(call.query, 'begin', 'duration'),
-    });
+    read(call, (recording) =>
+      recording.search({
+        slice: call.query.get('slice') || undefined,
+        ...numbersIn(call.query, 'begin', 'duration'),
+      }),
+    );
   const frames = (call: Call) =>
-    permitted(call).frames(call.params.slice!, numbersIn(call.query, 'from', 'snap', 'limit', 'until'));
+    read(call, (recording) =>
+      recording.frames(call.params.slice!, numbersIn(call.query, 'from', 'snap', 'limit', 'until')),
+    );
 
   router.on('GET', '/v5/rooms/:board/slices', bare(slices));
   router.on('GET', '/v5/rooms/:board/slices/:slice/frames', bare(frames));

@@ -1,4 +1,5 @@
 import { networkInterfaces } from 'node:os';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import {
   RTCPeerConnection,
   RTCRtpCodecParameters,
@@ -46,6 +47,11 @@ const create = (
     ...(settings.icePasswordPrefix ? { icePasswordPrefix: settings.icePasswordPrefix } : {}),
     ...(hasNetwork() ? {} : { iceAdditionalHostAddresses: ['127.0.0.1'] }),
   });
+
+let lastTurn: Promise<void> = Promise.resolve();
+
+/** One offer in each turn of the event loop: a page may send hundreds at once, and each is some ms of work. */
+const ownTurn = (): Promise<void> => (lastTurn = lastTurn.then(() => nextTurn()));
 
 let open = 0;
 
@@ -99,7 +105,7 @@ export class MediaConnection {
   /** `prepare` sets up each section before the answer is written. One offer after the other. */
   answer(offer: string, prepare: (transceiver: RTCRtpTransceiver) => void): Promise<string> {
     checkSize(offer);
-    const answer = this.lastAnswer.then(async () => {
+    const answer = this.lastAnswer.then(ownTurn).then(async () => {
       await this.pc.setRemoteDescription({ type: 'offer', sdp: offer });
       this.transceivers.forEach(prepare);
       // The page begins the handshake at once; this side would wait for a moment first.

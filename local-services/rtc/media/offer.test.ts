@@ -24,11 +24,14 @@ describe('offers', () => {
     expect(narrowOffer(browserOffer.replaceAll('a=sendrecv', 'a=recvonly'), 'vp8')).not.toContain('a=ssrc');
   });
 
-  it.each([
-    ['sections', browserOffer + `m=${browserOffer.split('m=').at(-1)}`.repeat(31)],
-    ['candidates', browserOffer + 'a=candidate:1 1 udp 1 10.0.0.1 9 typ host\r\n'.repeat(101)],
-  ])('with more %s than anybody needs are refused', (_what, offer) => {
-    expect(() => checkSize(offer)).toThrow('too many');
+  it('name no address of the page', () => {
+    const candidate = 'a=candidate:1 1 udp 1 4f0c.local 9 typ host\r\na=end-of-candidates\r\n';
+    expect(narrowOffer(browserOffer + candidate, 'vp8')).toBe(narrowOffer(browserOffer, 'vp8'));
+  });
+
+  it('with more sections than anybody needs are refused', () => {
+    const camera = `m=${browserOffer.split('m=').at(-1)}`;
+    expect(() => checkSize(browserOffer + camera.repeat(31))).toThrow('too many');
     expect(() => checkSize(browserOffer)).not.toThrow();
   });
 

@@ -17,16 +17,16 @@ function sectionsOf(sdp: string): [string[], ...string[][]] {
 
 /** A connection carries one sound and one picture, but browsers keep each section that was given up. */
 const MAX_SECTIONS = 32;
-/** Of a machine with many networks, in each section. */
-const MAX_CANDIDATES = 100;
 
-/** Each section and each candidate is work, and lasts as long as the connection. */
+const countSections = (offer: string): number => sectionsOf(offer).length - 1;
+
+/** Each section is work, and lasts as long as the connection. */
 export function checkSize(offer: string): void {
-  const [, ...media] = sectionsOf(offer);
-  const count = (section: string[]) => section.filter((line) => line.startsWith('a=candidate')).length;
-  if (media.length > MAX_SECTIONS || media.some((section) => count(section) > MAX_CANDIDATES))
-    throw new Error('the offer has too many sections or candidates');
+  if (countSections(offer) > MAX_SECTIONS) throw new Error('the offer has too many sections');
 }
+
+/** Beyond a sound and a picture: how many connections more would be as much work. */
+export const surplusOf = (offer: string): number => Math.max(0, countSections(offer) / 2 - 1);
 
 const kindOf = (section: string[]): Kind => (section[0]!.startsWith('m=audio') ? 'audio' : 'video');
 
@@ -67,6 +67,9 @@ function isKept(line: string, type: string, ssrc: string | undefined): boolean {
     case 'extmap':
       return value.endsWith(MID_EXTENSION);
     case 'ssrc-group':
+    // The page comes to this side, from whichever address. Some of them are names, which would be looked up.
+    case 'candidate':
+    case 'end-of-candidates':
       return false;
     case 'ssrc':
       return value.split(' ')[0] === ssrc;

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { UserRecord } from '../../wire/room';
 import { EduLogger } from '../logging/logger';
-import { LossyClass, randomOf } from '../testing/lossy-class';
+import { randomFrom } from '../../base/testing/random';
+import { LossyClass } from '../testing/lossy-class';
 import type { EduDataController } from './data-controller';
 
 beforeEach(() => {
@@ -68,7 +69,7 @@ const others = Array.from({ length: 30 }, (_, i): [number, string] => [first + i
 test.each([...KNOWN, ...others])(
   'seed %i (%s): after a bad network every client shows the same class',
   async (seed) => {
-    const lesson = new LossyClass(randomOf(seed));
+    const lesson = new LossyClass(randomFrom(seed));
     const running: unknown[] = lesson.clients.map((client) => client.join());
     for (let i = 0; i < 150; i++) {
       await vi.advanceTimersByTimeAsync(lesson.random() * 400);

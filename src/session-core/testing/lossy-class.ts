@@ -17,17 +17,6 @@ const AFTER_SYNC_MS = 300;
 /** The service lists what has gone for ten minutes. What counts is that no reply is under way so long. */
 const REMEMBERED_MS = 2000;
 
-/** Numbers from 0 to 1, the same for the same seed. */
-export function randomOf(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let t = Math.imul(state ^ (state >>> 15), 1 | state);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
-
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T;
 

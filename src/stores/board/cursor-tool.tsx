@@ -2,17 +2,9 @@ import { colord, extend } from 'colord';
 import a11y from 'colord/plugins/a11y';
 import type { CSSProperties, ReactNode } from 'react';
 import type { CursorAdapter, MemberDisplayer, RoomBeside } from '../../whiteboard/types';
+import type { CursorPayload } from '../../wire/board';
 
 extend([a11y]);
-
-/** What a member of the classroom tells the others of itself. */
-interface CursorPayload {
-  userId: string;
-  avatar: string;
-  cursorName: string;
-  /** Assistants draw without a name at their pointer. */
-  disappearCursor: boolean;
-}
 
 /** Pens may be as light as white. */
 const readableOn = (color: string) => (colord(color).isReadable('#fff') ? '#fff' : '#000');

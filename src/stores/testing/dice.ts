@@ -1,8 +1,7 @@
+import { randomFrom } from '../../base/testing/random';
+
 /** The same throws for the same seed. */
 export function dice(seed: number): (sides: number) => number {
-  let state = seed * 7919;
-  return (sides) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return state % sides;
-  };
+  const random = randomFrom(seed);
+  return (sides) => Math.floor(random() * sides);
 }

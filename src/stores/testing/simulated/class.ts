@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { BizLogger } from '../../../services/biz-logger';
 import { EduLogger } from '../../../session-core';
-import { randomOf } from '../../../session-core/testing/lossy-class';
+import { randomFrom } from '../../../base/testing/random';
 import { Role } from '../../../wire/rest';
 import { BoardStore } from '../../board';
 import { Member } from '../member';
@@ -126,7 +126,7 @@ export class SimulatedClass {
     BizLogger.setLogLevel(false);
     stopTime();
     this.services = new ClassroomServices();
-    this.random = randomOf(seed);
+    this.random = randomFrom(seed);
     vi.stubGlobal('fetch', (url: string, init: RequestInit) => Line.current.fetch(url, init));
     vi.stubGlobal('WebSocket', PageSocket);
     vi.spyOn(Math, 'random').mockImplementation(this.random);

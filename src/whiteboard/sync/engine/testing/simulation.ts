@@ -1,3 +1,4 @@
+import { randomFrom } from '../../../../base/testing/random';
 import type { BoardClientMessage, BoardFrame, BoardServiceMessage } from '../../../../wire/board';
 import { Image, ImagePhase } from '../model-image';
 import type { Library } from '../library';
@@ -7,14 +8,11 @@ import { MemorySequencer } from './sequencer';
 /** A class on bad lines, in simulated time: the same seed gives the same lesson. */
 
 export class Random {
-  constructor(private state: number) {}
-
   /** From 0 to below 1. */
-  next(): number {
-    this.state = (this.state + 0x6d2b79f5) | 0;
-    let t = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 4294967296;
+  readonly next: () => number;
+
+  constructor(seed: number) {
+    this.next = randomFrom(seed);
   }
   below(n: number): number {
     return Math.floor(this.next() * n);
