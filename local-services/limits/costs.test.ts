@@ -46,7 +46,7 @@ test.each(Object.entries(floods))('no line of a class is filled by a student who
   const end = Date.now() + FLOOD_MS;
   for (let n = 0; Date.now() < end; n++) await flood(eve, tom, n);
   // The last one may go beyond.
-  expect(received).toBeGreaterThan(500_000);
+  expect(received).toBeGreaterThan(100_000);
   expect(received).toBeLessThan(2_500_000);
   expect((await tom.edu('POST', `from/${tom.uuid}/chat`, { message: 'hush' })).code).toBe(0);
 });

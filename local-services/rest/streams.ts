@@ -67,8 +67,11 @@ export function checkStream(
 export function checkOwnStream(room: Room, member: Member, streamUuid: string, change: StreamChange): void {
   const refused = (why: string) => new Refusal(ReplyCode.notAllowed, why);
   if (member.role === Role.observer) throw refused('Observers have no streams');
-  if (member.role !== Role.student) return;
   const old = member.streams.get(streamUuid);
+  // A switch of an earlier visit may come late, and he would be there twice.
+  if (old?.state === 0 && old.videoSourceType !== SCREEN && streamUuid !== member.streamUuid)
+    throw new Refusal(ReplyCode.notFound, 'This stream has ended');
+  if (member.role !== Role.student) return;
   // Only a teacher can have begun it.
   const isSharing = old?.state === 1 && old.videoSourceType === SCREEN;
   if (isSharing && (change.videoSourceType ?? SCREEN) === SCREEN) return;

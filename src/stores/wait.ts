@@ -8,11 +8,13 @@ export async function waitFor(test: () => boolean, timeoutMs: number, intervalMs
   while (!test() && steadyNow() < deadline) await pause(intervalMs);
 }
 
+export class TooLate extends Error {}
+
 /** Rejects when the step takes too long. The step itself goes on. */
 export async function inTime<T>(step: Promise<T>, timeoutMs: number, complaint: string): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(complaint)), timeoutMs);
+    timer = setTimeout(() => reject(new TooLate(complaint)), timeoutMs);
   });
   return Promise.race([step, limit]).finally(() => clearTimeout(timer));
 }

@@ -35,7 +35,7 @@ it(
     await enter(tina.page, { name: 'tina', room: 'slow', role: 'Teacher' });
     await seesMoving(amy, 'tina', PATIENCE.timeout);
 
-    // A connection that began with a stall must not be taken for one without a way out, and given up.
+    // A connection that began with a stall comes back like any other.
     const before = await offers();
     const message = { _type: 'ON_P2P_LOST', _message: { p2pid: before.at(-1) } };
     await services().push('rtc', { room: 'slow4', message });

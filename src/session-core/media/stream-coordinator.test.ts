@@ -88,6 +88,31 @@ test('somebody whose connection is never made holds up nobody else, and is recei
   expect(await asked()).toEqual(['subscribe 1 audio', 'subscribe 1 video']);
 });
 
+test('somebody whom the client cannot get is asked for again, ever more rarely, until he is there or has gone', async () => {
+  const { client, coordinator } = start();
+  const attempts = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms);
+    return client.calls.splice(0).length;
+  };
+  client.answer = (call) => (call.startsWith('subscribe') ? Promise.reject(new Error('no way')) : undefined);
+  coordinator.addEduStreams([stream(1, true, true)]);
+  coordinator.addRtcStream(user(1), 'video');
+  const [soon, later] = [await attempts(10_000), await attempts(600_000)];
+  expect(soon).toBeGreaterThan(2);
+  expect(later).toBeGreaterThan(10);
+  expect(later).toBeLessThan(50);
+
+  client.answer = () => {};
+  expect(await attempts(60_000)).toBe(1);
+  expect(await attempts(60_000)).toBe(0);
+
+  client.answer = () => Promise.reject(new Error('no way'));
+  coordinator.addRtcStream(user(1), 'audio');
+  await attempts(5000);
+  coordinator.removeRtcStream(user(1), 'audio');
+  expect(await attempts(60_000)).toBe(0);
+});
+
 test('what changes while a step is under way becomes one step', async () => {
   const { client, coordinator, asked } = start();
   let finish = (): void => {};

@@ -1,4 +1,5 @@
 import { Emitter } from '../../base/emitter';
+import { growingPause } from '../../base/growing-pause';
 import type { EduStreamData } from '../room/records';
 import type { MediaKind, RtcClient, RtcUser } from './rtc';
 
@@ -16,6 +17,9 @@ export interface SubscribeOptions {
  */
 const GATHERING = 10;
 
+/** Ms before somebody whom the client couldn't get is asked for again. */
+const RETRY = { first: 2000, longest: 30_000 };
+
 const FULL_VOLUME = 100;
 
 interface CoordinatorEvents {
@@ -29,6 +33,12 @@ export interface Snapshot {
   rtcVideoStreams: Map<string, RtcUser>;
   rtcAudioStreams: Map<string, RtcUser>;
   subscribeOptions: SubscribeOptions;
+}
+
+/** An attempt that has failed, and the next one. */
+interface Retry {
+  failures: number;
+  timer: ReturnType<typeof setTimeout>;
 }
 
 type OnlineStreams = Record<'onlineVideoStreams' | 'onlineAudioStreams', string[]>;
@@ -53,8 +63,10 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
   readonly rtcAudioStreams = new Map<string, RtcUser>();
   subscribeOptions: SubscribeOptions = {};
   client?: Pick<RtcClient, 'subscribe' | 'unsubscribe'>;
-  /** Whom the client was asked for. One that it couldn't get is left alone until his next change. */
+  /** Whom the client was asked for. */
   private readonly received = { video: new Set<string>(), audio: new Set<string>() };
+  /** Those of them whom it couldn't get. */
+  private readonly retries = { video: new Map<string, Retry>(), audio: new Map<string, Retry>() };
   /** Users with a step under way. */
   private readonly busy = new Set<string>();
   /** What was looked at last. */
@@ -64,7 +76,8 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
   private isGathering = false;
   private playbackVolume = FULL_VOLUME;
 
-  updateRtcClient(client: Pick<RtcClient, 'subscribe' | 'unsubscribe'>): void {
+  /** None once the class is over. */
+  updateRtcClient(client?: Pick<RtcClient, 'subscribe' | 'unsubscribe'>): void {
     this.client = client;
   }
 
@@ -77,7 +90,7 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
   removeRtcStream(user: RtcUser, mediaType: MediaKind): void {
     const id = String(user.uid);
     if (!this.rtcStreams(mediaType)?.delete(id)) return;
-    this.received[mediaType].delete(id);
+    this.forget(mediaType, id);
     this.stopped.add(id);
     this.gather();
   }
@@ -184,9 +197,32 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
     const [received, user] = [this.received[kind], this.rtcStreams(kind)?.get(id)];
     if (!user || received.has(id) === isWanted) return [];
     if (isWanted) received.add(id);
-    else received.delete(id);
+    else this.forget(kind, id);
     const step = isWanted ? this.take(user, kind) : this.drop(user, kind);
-    return [step.catch((error: unknown) => console.error(error instanceof Error ? error.stack : error))];
+    return [
+      step.catch((error: unknown) => {
+        console.error(error instanceof Error ? error.stack : error);
+        if (isWanted) this.takeLater(kind, id);
+      }),
+    ];
+  }
+
+  private forget(kind: MediaKind, id: string): void {
+    this.received[kind].delete(id);
+    clearTimeout(this.retries[kind].get(id)?.timer);
+    this.retries[kind].delete(id);
+  }
+
+  /** Nothing may change about him for the rest of the class, and he is to be seen and heard all the same. */
+  private takeLater(kind: MediaKind, id: string): void {
+    // He has stopped sending meanwhile.
+    if (!this.received[kind].has(id)) return;
+    const failures = (this.retries[kind].get(id)?.failures ?? 0) + 1;
+    const again = () => {
+      this.received[kind].delete(id);
+      void this.settle(id);
+    };
+    this.retries[kind].set(id, { failures, timer: setTimeout(again, growingPause(failures, RETRY)) });
   }
 
   private async drop(user: RtcUser, kind: MediaKind): Promise<void> {

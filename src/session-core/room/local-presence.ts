@@ -170,6 +170,13 @@ export abstract class LocalPresence extends RoomRecord {
     return this.isMainStream(streamUuid) ? 'main' : undefined;
   }
 
+  /** A first screen gets its uuid from the service, whose message may come before its answer, or without one. */
+  protected typeOfOwn({ stream }: EduStreamData): LocalStreamType | undefined {
+    const isFirstScreen =
+      stream.videoSourceType === EduVideoSourceType.screen && !this.cached.screen?.stream.streamUuid;
+    return this.typeOf(stream.streamUuid) ?? (isFirstScreen ? 'screen' : undefined);
+  }
+
   /** Also of a local stream that isn't listed: a reply from before its end would show it again. */
   protected noteEnd({ stream: { streamUuid }, ts }: EduStreamData): void {
     const type = this.typeOf(streamUuid);

@@ -74,11 +74,17 @@ test('a removed user takes its own streams along, and the local one hears that i
 
 test('an own stream that is neither camera nor screen ends without closing the camera', () => {
   apply(40, { ...stream('100002'), fromUser: user('amy') });
-  apply(40, { ...stream('100009', { videoSourceType: 2 }), fromUser: user('amy') });
+  apply(40, { ...stream('100009', { videoSourceType: 0 }), fromUser: user('amy') });
   apply(40, { ...stream('100009', { state: 0 }), fromUser: user('amy') });
   expect(room.names()).not.toContain('local-stream-removed');
   expect(room.data.localStreamData?.state).toBe(1);
   expect(streams()).toEqual(['100002', '100003'].toSorted());
+});
+
+test("the own screen is known by the service's message, though its answer was lost", () => {
+  apply(40, { ...stream('100009', { videoSourceType: 2 }), fromUser: user('amy') });
+  expect(payloadOf('local-stream-updated')).toMatchObject({ type: 'screen', data: { state: 1 } });
+  expect(room.data.localScreenShareStream?.stream.streamUuid).toBe('100009');
 });
 
 test('property changes make a new object and carry their cause where listeners look for it', () => {

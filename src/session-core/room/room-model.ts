@@ -196,7 +196,7 @@ export class RoomModel extends LocalPresence {
 
   private putStream(entry: EduStreamData, change: Change): void {
     const { stream } = entry;
-    const type = this.isLocalStreams(entry) ? this.typeOf(stream.streamUuid) : undefined;
+    const type = this.isLocalStreams(entry) ? this.typeOfOwn(entry) : undefined;
     if (type) {
       this.upsertLocalStream(type, entry, change);
       return;

@@ -1,7 +1,7 @@
 import { reaction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi } from '../../services/edu-sdk-api';
-import { GenericErrorWrapper } from '../../session-core';
+import { isRefusal } from '../room/failures';
 import type { MediaStore } from './index';
 
 /** Ms. The others would go on seeing a wrong word about a camera that works. */
@@ -31,7 +31,7 @@ export function reportDevices(store: MediaStore): void {
   reaction(read, () => void tell());
 }
 
-/** False when it has to be said again: nobody has answered. */
+/** False when it has to be said again. */
 async function report({ appStore, device: state }: MediaStore): Promise<boolean> {
   const { roomUuid, userUuid } = appStore.roomInfo;
   const microphone = appStore.sceneStore.isMicrophoneMissing ? 0 : 1;
@@ -41,6 +41,6 @@ async function report({ appStore, device: state }: MediaStore): Promise<boolean>
     return true;
   } catch (error) {
     BizLogger.warn('[demo] action in report native device camera state failed, reason: ', error);
-    return GenericErrorWrapper(error).errCode !== undefined;
+    return isRefusal(error);
   }
 }

@@ -6,9 +6,8 @@ import { DeviceDefault } from '../../services/enums';
 import { GenericErrorWrapper } from '../../session-core';
 import type { MediaService } from '../../session-core/media/media-service';
 import type { LocalUserRenderer } from '../../session-core/media/renderers';
-import { isRefusal } from '../media/refusal';
 import type { AppStore } from '../root/app-store';
-import type { Device } from '../scene/device-error';
+import { type Device, isUserRefusal } from '../scene/device-error';
 import { DeviceLists, getDeviceItem } from './device-lists';
 
 /** The first one a handler gets is empty. */
@@ -210,7 +209,7 @@ export abstract class DeviceTest extends DeviceLists {
       this.error$?.next({ type, error: false });
     } catch (error) {
       this.failed.add(device);
-      this.error$?.next({ type, error: true, ...(isRefusal(error) && { refused: true }) });
+      this.error$?.next({ type, error: true, ...(isUserRefusal(error) && { refused: true }) });
       throw GenericErrorWrapper(error);
     }
   }

@@ -122,6 +122,7 @@ function syncScreen({ sceneStore, roomInfo }: RoomStore, classroom: EduClassroom
     sceneStore._screenEduStream = screen?.state ? screen.stream : undefined;
     sceneStore.sharing = Boolean(screen?.state);
   });
+  sceneStore.endEmptyShare();
 }
 
 export async function followLocalStream(

@@ -13,6 +13,10 @@ const FAULTS = new Map<unknown, Fault>([
 /** None for whatever doesn't pass by itself: a refusal by the user, or a service that doesn't answer. */
 const faultOf = (error: unknown): Fault | undefined => FAULTS.get(GenericErrorWrapper(error).code);
 
+/** The user's own answer to the browser's question, unlike a device that is missing or in use elsewhere. */
+export const isUserRefusal = (error: unknown): boolean =>
+  GenericErrorWrapper(error).code === 'PERMISSION_DENIED';
+
 /** The device can't be had now, and is wanted all the same: it opens as soon as it is there. */
 export const isAwaited = (error: unknown): boolean => faultOf(error) !== undefined;
 

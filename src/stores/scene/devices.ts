@@ -4,7 +4,7 @@ import { devicePermission } from '../../services/device-permission';
 import { GenericErrorWrapper } from '../../session-core';
 import type { EncoderConfig } from '../../session-core/media/options';
 import type { AppStore } from '../root/app-store';
-import { allOf, inTime } from '../wait';
+import { allOf, inTime, TooLate } from '../wait';
 import { type Device, deviceFailure, isAwaited } from './device-error';
 import { DeviceWish } from './device-wish';
 import { StreamWish } from './stream-wish';
@@ -188,12 +188,8 @@ export abstract class SceneDevices extends SceneWork {
     const steps = await Promise.allSettled([opening, this.streamWish.on('videoState')]);
     const failure = steps.find((step) => step.status === 'rejected');
     if (!failure) return;
-    if (steps[1].status === 'rejected' || !isAwaited(failure.reason)) {
-      // The room must not say "camera on" without a picture, nor the camera run when the room says "off".
-      const closing = this.closeCamera();
-      this.streamWish.sayOff('videoState');
-      await Promise.allSettled([closing]);
-    }
+    if (steps[1].status === 'rejected' || !isAwaited(failure.reason))
+      await this.backOut('camera', this.closeCamera());
     throw failure.reason;
   }
 
@@ -208,12 +204,22 @@ export abstract class SceneDevices extends SceneWork {
       if (!this.microphoneWish.isWanted) return;
       await this.streamWish.on('audioState');
     } catch (error) {
-      // Nobody is to be heard whom the room shows as muted, not even after a late answer to the browser.
-      await Promise.allSettled([this.closeMicrophone()]);
+      await this.backOut('microphone', this.closeMicrophone());
       throw error;
     }
     if (absence) throw absence;
     await this.untilService(() => Boolean(this.cameraEduStream?.hasAudio) || !this.microphoneWish.isWanted);
+  }
+
+  /**
+   * The room must not say "on" when nothing is sent, nor a device run when the room says "off". The service
+   * may have heard of the click all the same, and only its answer was lost. The click is over, and must not
+   * open the device once more.
+   */
+  private async backOut(device: Device, closing: Promise<void>): Promise<void> {
+    this.obeySwitchOff(device);
+    this.streamWish.sayOff(device === 'camera' ? 'videoState' : 'audioState');
+    await Promise.allSettled([closing]);
   }
 
   /** A failure is logged under the name, and wrapped. */
@@ -233,6 +239,15 @@ export abstract class SceneDevices extends SceneWork {
     return renderFrameRate !== 0 || Boolean(videoTrack?.isPlaying);
   }
 
+  /** A device that waits for a network to be sent over did its part. The status line says what is missing. */
+  private async answerOf(device: Device, opening: Promise<void>): Promise<void> {
+    try {
+      await inTime(opening, DEVICE_PATIENCE, `the ${device} does not answer`);
+    } catch (error) {
+      if (!(error instanceof TooLate && this.appStore.mediaStore.isBlocked)) throw error;
+    }
+  }
+
   private async startCamera(encoderConfig: Partial<EncoderConfig>): Promise<void> {
     const { mediaService, appStore } = this;
     const options = () => ({ deviceId: appStore.pretestStore.cameraId, encoderConfig });
@@ -246,7 +261,7 @@ export abstract class SceneDevices extends SceneWork {
     try {
       const opening = this.cameraWish.fulfil(open).then(take);
       this.streamWish.admitRefusal('videoState', opening);
-      await inTime(opening, DEVICE_PATIENCE, 'the camera does not answer');
+      await this.answerOf('camera', opening);
       BizLogger.info(`[demo] action in openCamera >>> openCamera, ${JSON.stringify(options())}`);
       this.listOnce({ video: true });
     } catch (cause) {
@@ -271,7 +286,7 @@ export abstract class SceneDevices extends SceneWork {
     try {
       const opening = this.microphoneWish.fulfil(open).then(take);
       this.streamWish.admitRefusal('audioState', opening);
-      await inTime(opening, DEVICE_PATIENCE, 'the microphone does not answer');
+      await this.answerOf('microphone', opening);
       this.listOnce({ audio: true });
     } catch (error) {
       BizLogger.warn(GenericErrorWrapper(error).message);

@@ -6,6 +6,7 @@ import { GenericErrorWrapper } from '../../session-core';
 import type { EduStream } from '../../session-core/room/records';
 import type { AppStore } from '../root/app-store';
 import { orExplain } from '../ui/error-toast';
+import { allOf } from '../wait';
 import type { Device } from './device-error';
 import { SceneRtc } from './rtc';
 
@@ -223,15 +224,14 @@ export class SceneStore extends SceneRtc {
     await orExplain(this.appStore.uiStore, request).catch(() => {});
   }
 
+  /** Dark and silent at once, however long the service takes. */
   private async closeOwnStream(userUuid: string): Promise<void> {
     const { cameraEduStream, mediaService } = this;
     if (!cameraEduStream) return;
-    await this.userService.unpublishStream(cameraEduStream);
-    if (userUuid !== this.userUuid) return;
+    const removal = this.userService.unpublishStream(cameraEduStream);
+    if (userUuid !== this.userUuid) return removal;
+    await allOf(this.closeCamera(), this.closeMicrophone(), mediaService.unpublish(), removal);
     runInAction(() => (this._cameraEduStream = undefined));
-    await mediaService.unpublish();
-    await this.closeCamera();
-    await this.closeMicrophone();
   }
 
   private async closeStudentStream(userUuid: string): Promise<void> {

@@ -1,9 +1,12 @@
 import { actionBound, makeObservable, runInAction } from 'mobx';
+import { growingPause } from '../../base/growing-pause';
 import { BizLogger } from '../../services/biz-logger';
 import { type GenericError, GenericErrorWrapper } from '../../session-core';
 import type { ChannelJoin, ShareableWindow } from '../../session-core/media/options';
 import type { EduUserService } from '../../session-core/room/user-service';
+import { isRefusal } from '../room/failures';
 import type { AppStore } from '../root/app-store';
+import { pause } from '../wait';
 import { SceneDevices } from './devices';
 
 /** A window that the desktop setting can share. */
@@ -21,6 +24,9 @@ declare global {
   // eslint-disable-next-line no-var
   var openPrivacyForCaptureScreen: (() => void) | undefined;
 }
+
+/** Ms between two attempts to tell the service of an end. */
+const PAUSE = { first: 2000, longest: 15_000 };
 
 /** The media service's code for windows without a picture: the system keeps screens from being captured. */
 const CAPTURE_REFUSED = 'DESKTOP_PERMISSION_DENIED';
@@ -96,13 +102,11 @@ export abstract class NativeSharing extends SceneDevices {
   async stopNativeSharing(): Promise<void> {
     try {
       if (this._screenEduStream) await this.userService.stopShareScreen();
-      runInAction(() => {
-        this._screenEduStream = undefined;
-        this.sharing = false;
-      });
+      this.forgetShare();
     } finally {
       this.removeScreenShareWindow();
-      if (this._screenVideoRenderer) await this.endCapture();
+      if (this._screenVideoRenderer || this.isStartingShare) await this.endCapture();
+      this.endEmptyShare();
     }
   }
 
@@ -138,7 +142,36 @@ export abstract class NativeSharing extends SceneDevices {
   /** Otherwise the screen stays captured here, and everybody else sees an empty share. */
   protected async undoShare(): Promise<void> {
     await orWarn(() => this.endCapture());
-    await orWarn(() => this.userService.stopShareScreen());
+    void this.endShare();
+  }
+
+  /** The service may take up a share only after it was given up here. */
+  endEmptyShare(): void {
+    if (!this._screenEduStream || this.isStartingShare || this.mediaService.screenRenderer) return;
+    void this.endShare();
+  }
+
+  /** The room no longer shows the screen. */
+  protected forgetShare(): void {
+    runInAction(() => {
+      this._screenEduStream = undefined;
+      this.sharing = false;
+    });
+  }
+
+  /** Tells the service until it has heard, or something is shared again. */
+  private async endShare(): Promise<void> {
+    let failures = 0;
+    do {
+      try {
+        await this.userService.stopShareScreen();
+        return this.forgetShare();
+      } catch (error) {
+        BizLogger.warn(GenericErrorWrapper(error).message);
+        if (isRefusal(error)) return;
+      }
+      await pause(growingPause(++failures, PAUSE));
+    } while (this.joiningRTC && !this.isStartingShare && !this.mediaService.screenRenderer);
   }
 
   private async shareWindow(windowId: number | string): Promise<void> {

@@ -3,6 +3,7 @@ import { BizLogger } from '../../services/biz-logger';
 import { GenericErrorWrapper } from '../../session-core';
 import type { ChannelJoin } from '../../session-core/media/options';
 import type { AppStore } from '../root/app-store';
+import { isUserRefusal } from './device-error';
 import { captureFailure, NativeSharing, orWarn } from './native-sharing';
 
 const CAPTURE = { shareAudio: 'auto', encoderConfig: '720p' } as const;
@@ -60,18 +61,16 @@ export abstract class SceneRtc extends NativeSharing {
     }
   }
 
-  /** Also when the user ended the share in the browser's own control. */
+  /** Also when the user ended the share in the browser's own control, or the channel is still taking it up. */
   async stopWebSharing(): Promise<void> {
     try {
-      if (this._screenVideoRenderer) await this.endCapture();
+      if (this.mediaService.screenRenderer) await this.endCapture();
       if (this._screenEduStream) await this.userService.stopShareScreen();
-      runInAction(() => {
-        this._screenEduStream = undefined;
-        this.sharing = false;
-      });
+      this.forgetShare();
     } catch (cause) {
       const { message: reason } = GenericErrorWrapper(cause);
       this.appStore.uiStore.fireToast('toast.failed_to_end_screen_sharing', { reason });
+      this.endEmptyShare();
     }
   }
 
@@ -99,7 +98,7 @@ export abstract class SceneRtc extends NativeSharing {
     if (this.mediaService.screenRenderer) {
       await this.undoShare();
       uiStore.fireToast('toast.failed_to_initiate_screen_sharing_to_remote', { reason: error.message });
-    } else if (error.code === 'PERMISSION_DENIED')
+    } else if (isUserRefusal(error))
       uiStore.fireToast('toast.failed_to_enable_screen_sharing_permission_denied');
     else uiStore.fireToast('toast.failed_to_enable_screen_sharing', { reason: captureFailure(error) });
   }

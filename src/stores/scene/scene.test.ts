@@ -1,8 +1,11 @@
+import { autorun } from 'mobx';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { Running } from '../../../local-services/main';
 import { startServices } from '../../../local-services/testing/services';
+import { eduSDKApi } from '../../services/edu-sdk-api';
+import { GenericError } from '../../session-core';
 import { MediaEncryptionMode } from '../../session-core/enums';
-import { Role } from '../../wire/rest';
+import { ReplyCode, Role } from '../../wire/rest';
 import { qualityLabel } from '../media/network';
 import { getDeviceItem } from '../pretest/device-lists';
 import { Member } from '../testing/member';
@@ -32,6 +35,55 @@ test('the room says "camera off" when the camera could not be switched on', asyn
     expect(tom.scene.streamList.map(({ hasVideo }) => Boolean(hasVideo))).toEqual([false]),
   );
   expect(cameraIsOn(tom)).toBe(false);
+  await tom.store.destroy();
+});
+
+test('a voice is off for the room too when the answer to its "on" was lost', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  await tom.act(() => tom.scene.muteAudio(tom.uuid));
+  const userService = tom.scene.roomManager!.userService!;
+  const update = userService.updateMainStreamState.bind(userService);
+  vi.spyOn(userService, 'updateMainStreamState').mockImplementationOnce(async (state) => {
+    await update(state);
+    await vi.waitFor(() => expect(tom.scene.cameraEduStream?.hasAudio).toBeTruthy());
+    throw new Error('no answer');
+  });
+  await expect(tom.act(() => tom.scene.unmuteAudio(tom.uuid))).rejects.toThrow('no answer');
+  await vi.waitFor(() => expect(Boolean(tom.scene.cameraEduStream?.hasAudio)).toBe(false));
+  expect(tom.media.microphone).toBe(false);
+  await tom.store.destroy();
+});
+
+test('a screen is no longer captured when it is stopped while the channel takes it up', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const capture = async () => void Object.assign(tom.media, { screenRenderer: { stop() {} } });
+  const startScreenShare = () => new Promise<void>(() => {});
+  const stopScreenShare = vi.fn<() => Promise<void>>();
+  Object.assign(tom.media, { prepareScreenShare: capture, startScreenShare, stopScreenShare });
+  void tom.scene.startOrStopSharing();
+  await vi.waitFor(() => expect(tom.scene.sharing).toBe(true));
+  await tom.scene.startOrStopSharing();
+  expect([stopScreenShare.mock.calls.length, tom.scene.sharing]).toEqual([1, false]);
+  await tom.store.destroy();
+});
+
+test('a screen that the service takes up after it was given up is shown to nobody', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const capture = async () => void Object.assign(tom.media, { screenRenderer: { stop() {} } });
+  Object.assign(tom.media, { prepareScreenShare: capture, async stopScreenShare() {} });
+  const { apiService } = tom.scene.roomManager!;
+  const upsert = apiService.upsertBizStream.bind(apiService);
+  vi.spyOn(apiService, 'upsertBizStream').mockImplementationOnce(async (stream) => {
+    setTimeout(() => void upsert(stream), 100);
+    throw new Error('no answer');
+  });
+  const shown: boolean[] = [];
+  const stop = autorun(() => shown.push(tom.scene.sharing));
+  await tom.scene.startOrStopSharing();
+  expect(tom.told).toEqual(['toast.failed_to_initiate_screen_sharing_to_remote']);
+  await vi.waitFor(() => expect(shown).toEqual([false, true, false]));
+  expect(tom.scene.screenShareStreamList).toEqual([]);
+  stop();
   await tom.store.destroy();
 });
 
@@ -91,6 +143,20 @@ test.each([
   },
 );
 
+test('who closes his stream is dark and silent at once, however long the service takes', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const devices = () => [tom.media.camera, tom.media.microphone];
+  await vi.waitFor(() => expect(devices()).toEqual([true, true]));
+  let answer = (): void => {};
+  const removal = new Promise<void>((resolve) => (answer = resolve));
+  vi.spyOn(tom.scene.roomManager!.userService!, 'unpublishStream').mockReturnValueOnce(removal);
+  const closing = tom.scene.closeStream(tom.uuid, true);
+  await vi.waitFor(() => expect(devices()).toEqual([false, false]));
+  answer();
+  await closing;
+  await tom.store.destroy();
+});
+
 test('the room hears of it when the user refuses the browser the devices', async () => {
   const tom = await Member.named('tom', { role: Role.teacher });
   const refusal = Object.assign(new Error('NotAllowedError'), { code: 'PERMISSION_DENIED' });
@@ -137,6 +203,25 @@ test.each([
   },
 );
 
+test('who leaves while the teacher switches his camera leaves no work behind', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.inClass('amy');
+  await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
+  await vi.waitFor(() => expect(sentBy(tom, amy.uuid)).toEqual([true, true, true, true]));
+  const { userService } = tom.scene.roomManager!;
+  let answer = (): void => {};
+  const request = new Promise<void>((resolve) => (answer = resolve));
+  vi.spyOn(userService!, 'remoteStopStudentCamera').mockReturnValueOnce(request);
+  const muting = tom.scene.muteVideo(amy.uuid);
+  expect(tom.scene.closingStudentCamera).toBe(true);
+  await amy.store.destroy();
+  await vi.waitFor(() => expect(tom.scene.getUserBy(amy.uuid)).toBeUndefined());
+  answer();
+  await muting;
+  expect(tom.scene.closingStudentCamera).toBe(false);
+  await tom.store.destroy();
+});
+
 test('nobody counts as heard while the browser still asks him for the microphone', async () => {
   const tom = await Member.inClass('tom', { role: Role.teacher });
   const amy = await Member.inClass('amy');
@@ -145,6 +230,9 @@ test('nobody counts as heard while the browser still asks him for the microphone
   amy.media.hold = (operation) => (operation === 'openMicrophone' ? asking : undefined);
   await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
   await vi.waitFor(() => expect(sentBy(tom, amy.uuid)).toEqual([true, false, true, false]));
+  // What the service has no time for now is said to it again.
+  const busy = new GenericError('busy', { errCode: String(ReplyCode.tooManyRequests) });
+  vi.spyOn(eduSDKApi, 'reportCameraState').mockRejectedValueOnce(busy);
   allow();
   await vi.waitFor(() => expect(sentBy(tom, amy.uuid)).toEqual([true, true, true, true]));
   await Promise.all([tom, amy].map(({ store }) => store.destroy()));
@@ -206,6 +294,17 @@ test('a microphone that the browser gives too late stays off', async () => {
   await vi.advanceTimersByTimeAsync(60_000);
   await expect(speaking).rejects.toThrow('does not answer');
   expect(media.calls).toEqual(['openMicrophone', 'closeMicrophone']);
+});
+
+test('a camera that waits for a network to be sent over has not failed', async () => {
+  vi.useFakeTimers();
+  const { scene, media } = Member.offline('amy');
+  media.hold = () => new Promise<void>(() => {});
+  const quality = { downlinkNetworkQuality: 1, uplinkNetworkQuality: 1 };
+  media.emit('network-quality', { ...quality, isMediaBlocked: true });
+  const opening = scene.openCamera();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await expect(opening).resolves.toBeUndefined();
 });
 
 test('a camera that takes longer than anybody waits is opened once', async () => {

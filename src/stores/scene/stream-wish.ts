@@ -2,9 +2,9 @@ import { growingPause } from '../../base/growing-pause';
 import { BizLogger } from '../../services/biz-logger';
 import { GenericErrorWrapper } from '../../session-core';
 import type { EduUserService } from '../../session-core/room/user-service';
-import { isRefusal } from '../media/refusal';
-import { isRefusal as isFinal } from '../room/failures';
+import { isRefusal } from '../room/failures';
 import { inTime, pause } from '../wait';
+import { isUserRefusal } from './device-error';
 
 /** Ms. A dead line answers nothing. */
 const SERVICE_PATIENCE = 10_000;
@@ -60,7 +60,7 @@ export class StreamWish {
    */
   admitRefusal(medium: Medium, opening: Promise<unknown>): void {
     opening.catch((error: unknown) => {
-      if (isRefusal(error)) this.sayOff(medium);
+      if (isUserRefusal(error)) this.sayOff(medium);
     });
   }
 
@@ -71,7 +71,7 @@ export class StreamWish {
     for (let failures = 1; this.isMutedUnheard(medium); failures++) {
       await pause(growingPause(failures, PAUSE));
       if (this.isMutedUnheard(medium))
-        await this.tellOff(medium).catch((error: unknown) => isFinal(error) && this.forgetMute(medium));
+        await this.tellOff(medium).catch((error: unknown) => isRefusal(error) && this.forgetMute(medium));
     }
     this.insisting.delete(medium);
   }

@@ -15,18 +15,20 @@ const FLAGS = {
   loadingMicrophone: { teacher: 'loadingTeacherMicrophone', student: 'loadingStudentMicrophone' },
 } as const;
 
+type Flag = (typeof FLAGS)[Work]['teacher' | 'student'];
+
 /** What is being done to somebody's devices. His tile shows it meanwhile. */
 export abstract class SceneWork extends SceneTiles {
   setOpeningCamera(isBusy: boolean, userUuid: string): void {
-    this.setBusy('openingCamera', isBusy, userUuid);
+    this.mark(this.flagOf('openingCamera', userUuid), isBusy);
   }
 
   setClosingCamera(isBusy: boolean, userUuid: string): void {
-    this.setBusy('closingCamera', isBusy, userUuid);
+    this.mark(this.flagOf('closingCamera', userUuid), isBusy);
   }
 
   setLoadingMicrophone(isBusy: boolean, userUuid: string): void {
-    this.setBusy('loadingMicrophone', isBusy, userUuid);
+    this.mark(this.flagOf('loadingMicrophone', userUuid), isBusy);
   }
 
   /** Resolves also when the time is up. */
@@ -40,17 +42,23 @@ export abstract class SceneWork extends SceneTiles {
   }
 
   protected async whileBusy(work: Work, step: () => Promise<unknown>, userUuid: string): Promise<void> {
-    this.setBusy(work, true, userUuid);
+    // Found before the step: he may have left by its end.
+    const flag = this.flagOf(work, userUuid);
+    this.mark(flag, true);
     try {
       await step();
     } finally {
-      this.setBusy(work, false, userUuid);
+      this.mark(flag, false);
     }
   }
 
-  private setBusy(work: Work, isBusy: boolean, userUuid: string): void {
+  private mark(flag: Flag | undefined, isBusy: boolean): void {
+    if (flag) runInAction(() => (this[flag] = isBusy));
+  }
+
+  private flagOf(work: Work, userUuid: string): Flag | undefined {
     const side = this.sideOf(userUuid);
-    if (side) runInAction(() => (this[FLAGS[work][side]] = isBusy));
+    return side && FLAGS[work][side];
   }
 
   private sideOf(userUuid: string): 'teacher' | 'student' | undefined {

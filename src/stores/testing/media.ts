@@ -37,6 +37,7 @@ export class ScriptedMedia extends Emitter<MediaServiceEvents> {
     return [{ deviceId: 'microphone', label: 'Microphone', kind: 'audioinput' }];
   }
   reset(): void {}
+  async unpublish(): Promise<void> {}
 
   async join({ channel }: { channel: string }): Promise<void> {
     await this.run('join');

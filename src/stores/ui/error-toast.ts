@@ -2,8 +2,7 @@ import { explainRefusal } from '../../services/error-texts';
 import { GenericErrorWrapper } from '../../session-core';
 import { Unanswered } from '../../session-core/base/http';
 import { SceneRefusal } from '../../session-core/room/scene-transport';
-import { isRefusal } from '../media/refusal';
-import { DeviceError } from '../scene/device-error';
+import { DeviceError, isUserRefusal } from '../scene/device-error';
 import type { UIStore } from './index';
 
 type Teller = Pick<UIStore, 'fireToast'>;
@@ -31,7 +30,7 @@ export function fireMediaToast(uiStore: Teller, cause: unknown): void {
   // The device did its part.
   if (cause instanceof SceneRefusal || cause instanceof Unanswered) return fireErrorToast(uiStore, cause);
   if (cause instanceof AggregateError) return fireAll(uiStore, cause.errors);
-  if (isRefusal(cause)) return uiStore.fireToast('toast.device_permission_missing');
+  if (isUserRefusal(cause)) return uiStore.fireToast('toast.device_permission_missing');
   if (cause instanceof DeviceError) return uiStore.fireToast(`toast.${cause.device}_${cause.fault}`);
   const { message: reason } = GenericErrorWrapper(cause);
   uiStore.fireToast('toast.media_method_call_failed', { reason });
@@ -39,6 +38,6 @@ export function fireMediaToast(uiStore: Teller, cause: unknown): void {
 
 /** One refusal may be the answer to two questions. */
 function fireAll(uiStore: Teller, causes: unknown[]): void {
-  const refusal = causes.find(isRefusal);
-  for (const cause of causes) if (cause === refusal || !isRefusal(cause)) fireMediaToast(uiStore, cause);
+  const refusal = causes.find(isUserRefusal);
+  for (const cause of causes) if (cause === refusal || !isUserRefusal(cause)) fireMediaToast(uiStore, cause);
 }

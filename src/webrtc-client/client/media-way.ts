@@ -9,7 +9,7 @@ export function isMediaBlocked(client: OrvanaRTCClient): boolean {
   const { _highStream: sent, _remoteStream, _isMediaBlocked: wasBlocked } = client;
   const received = [..._remoteStream.values()];
   if (client.connectionState !== 'CONNECTED') return false;
-  // What found no way at all was given up.
+  // Nothing is tried that could tell.
   if (!sent && !received.length) return wasBlocked;
   const isShut = (connection: P2PConnection) => (wasBlocked ? !connection.hasWay : connection.isBlocked);
   return (sent !== undefined && isShut(sent)) || (received.length > 0 && received.every(isShut));

@@ -93,7 +93,6 @@ export class LocalTrackPublisher extends P2PConnection<PublishPeerConnection> {
   async startP2PConnection(): Promise<void> {
     if (!this.audioTrack && !this.videoTrack)
       throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'no track to publish');
-    this.disconnectedReason = undefined;
     this._waitingSuccessResponse = true;
     this.startTime = Date.now();
     await this.connect(

@@ -86,8 +86,6 @@ export abstract class P2PConnection<
   /** Ms since the epoch. */
   startTime = Date.now();
   readyToReconnect = false;
-  /** Explains the last close. */
-  disconnectedReason?: OrvanaRTCError;
   /** Resolves when the current peer connection has found its way. */
   protected icePromise = Promise.resolve();
   protected isClosed = false;
@@ -227,7 +225,7 @@ export abstract class P2PConnection<
     onFailure: (error: unknown) => void,
   ): Promise<void> {
     const { pc } = this;
-    const abort = () => this.disconnectedReason ?? new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, abortText);
+    const abort = () => new OrvanaRTCError(ErrorCode.OPERATION_ABORTED, abortText);
     if (pc.isClosed) return Promise.reject(abort());
     return new Promise((resolve, reject) => {
       const follow = (state: P2PConnectionState) => {
@@ -300,14 +298,7 @@ export abstract class P2PConnection<
     const { pc } = this;
     if (String(p2pid) !== String(pc.ID) || pc.isClosed) return;
     logger.info(`[${this.connectionId}] ${this.type} p2p gateway lost`);
-    if (pc.allCandidateReceived && !pc.localCandidateCount) void this.giveUp();
-    else this.recover(ErrorCode.GATEWAY_P2P_LOST);
-  }
-
-  /** This machine has no way out: trying again would go on for ever. */
-  private giveUp(): Promise<void> {
-    const text = 'can not get candidate in this pc';
-    this.disconnectedReason = new OrvanaRTCError(ErrorCode.NO_ICE_CANDIDATE, text);
-    return this.closeP2PConnection(true);
+    // Also when this machine had no address to send from: the next network may have one.
+    this.recover(ErrorCode.GATEWAY_P2P_LOST);
   }
 }

@@ -58,7 +58,6 @@ export class RemoteTrackSubscriber extends P2PConnection<SubscribePeerConnection
 
   async startP2PConnection(): Promise<void> {
     if (!this.subscribeOptions) throw new OrvanaRTCError(ErrorCode.UNEXPECTED_ERROR, 'no subscribe options');
-    this.disconnectedReason = undefined;
     this.startTime = Date.now();
     await this.connect(
       'subscribe abort',

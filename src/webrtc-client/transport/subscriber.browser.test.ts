@@ -63,6 +63,24 @@ test('after a reconnection the same track objects show new media', async () => {
   expect([sender.offers, sender.unsubscribed]).toEqual([2, 1]);
 });
 
+test('a machine without an address receives once it has one', async () => {
+  const Connection = RTCPeerConnection;
+  class Stranded extends Connection {
+    constructor(settings?: RTCConfiguration) {
+      super({ ...settings, iceTransportPolicy: 'relay' });
+    }
+  }
+  vi.stubGlobal('RTCPeerConnection', Stranded);
+  const { user, subscriber } = await makeSubscriber(true, true);
+  vi.unstubAllGlobals();
+  const starting = subscriber.startP2PConnection();
+  await expect.poll(() => subscriber.pc.allCandidateReceived).toBe(true);
+  expect(subscriber.pc.localCandidateCount).toBe(0);
+  subscriber.emit(ConnectionEvent.GATEWAY_P2P_LOST, subscriber.pc.ID);
+  await starting;
+  await expectPicture(user._videoTrack?.getMediaStreamTrack(true));
+});
+
 test('a reconnection that fails is told, and the next attempt may succeed', async () => {
   const { user, sender, subscriber } = await makeSubscriber(true, true);
   await subscriber.startP2PConnection();

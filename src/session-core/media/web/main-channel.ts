@@ -174,6 +174,7 @@ export abstract class MainChannel extends Emitter<MediaWrapperEvents> {
     this.localUid = undefined;
     this.channelName = this.wantedChannel = '';
     this.streamCoordinator?.removeAllListeners();
+    this.streamCoordinator?.updateRtcClient();
     this.streamCoordinator = undefined;
   }
 

@@ -2,6 +2,7 @@ import { vi } from 'vitest';
 import { BizLogger } from '../../../services/biz-logger';
 import { EduLogger } from '../../../session-core';
 import { randomFrom } from '../../../base/testing/random';
+import type { MediaService, MediaServiceConfig } from '../../../session-core/media/media-service';
 import { Role } from '../../../wire/rest';
 import { BoardStore } from '../../board';
 import { Member } from '../member';
@@ -43,7 +44,8 @@ export class Attendant {
     this.line = line;
     this.isEntering = true;
     await this.do(async () => {
-      const member = Member.offline(this.name, { role: this.role, config: { rtmToken } });
+      const createMediaService = this.lesson.createMediaService?.(this);
+      const member = Member.offline(this.name, { role: this.role, config: { rtmToken }, createMediaService });
       this.member = member;
       // So that each line counts as unread.
       member.store.uiStore.toggleChatMinimize();
@@ -120,6 +122,8 @@ export class SimulatedClass {
   private isMended = false;
   /** For the pages that are opened from then on. */
   stage?: Line['options']['stage'];
+  /** The same; without it their devices are scripted. */
+  createMediaService?: (person: Attendant) => (config: MediaServiceConfig) => MediaService;
 
   constructor(seed: number) {
     EduLogger.setLogLevel('None');
@@ -225,11 +229,11 @@ export class SimulatedClass {
     ];
   }
 
-  private chance(share: number): boolean {
+  protected chance(share: number): boolean {
     return this.random() < share;
   }
 
-  private pick<T>(list: T[]): T {
+  protected pick<T>(list: T[]): T {
     return list[Math.floor(this.random() * list.length)]!;
   }
 }

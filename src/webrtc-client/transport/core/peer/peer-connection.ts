@@ -142,8 +142,8 @@ export class PeerConnectionWrapper {
   }
 
   /**
-   * Without a single candidate there is no way out of this machine, and no use in trying again. A page
-   * that stood still has candidates waiting in its queue: its time begins anew, and late ones count too.
+   * Without a single candidate there is no way out of this machine. A page that stood still has candidates
+   * waiting in its queue: its time begins anew, and late ones count too.
    */
   private countCandidates(): void {
     const { signal } = this.closing;
