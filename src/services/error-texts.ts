@@ -33,6 +33,13 @@ const inClassTable = {
 type InClassKey = (typeof inClassTable)[keyof typeof inClassTable];
 const inClassKeys = new Map<string, InClassKey>(Object.entries(inClassTable));
 
+/** Nobody said anything: the line is away, or the service. */
+const SILENCE = 'error.no_answer_now';
+
+export type RefusalKey = InClassKey | typeof SILENCE;
+/** The key of each text that says why something wasn't done. */
+export const refusalKeys: readonly RefusalKey[] = [...inClassKeys.values(), SILENCE];
+
 // In place of a reply code:
 /** The class was under way when the service ceased to know it. */
 export const ROOM_LOST = 'ROOM_LOST';
@@ -67,11 +74,11 @@ export const ErrorTextMapper = {
 };
 
 /** Why the service didn't do what somebody in the class has asked for. */
-export function explainRefusal(cause: unknown): Text<InClassKey | 'error.no_answer_now'> {
+export function explainRefusal(cause: unknown): Text<RefusalKey> {
   const error = GenericErrorWrapper(cause);
   const errCode = error instanceof SceneRefusal ? String(error.replyCode) : error.errCode;
   // Only the service gives codes.
-  return explained(errCode ? inClassKeys.get(errCode) : 'error.no_answer_now', {
+  return explained(errCode ? inClassKeys.get(errCode) : SILENCE, {
     errCode,
     message: error.message,
   });

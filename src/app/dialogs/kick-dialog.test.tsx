@@ -10,10 +10,8 @@ afterEach(cleanup);
 
 test('names who is removed, and says what a ban means before there is one', async () => {
   const { store } = Member.offline('tom', { role: Role.teacher });
-  const { sceneStore } = store;
-  sceneStore.userList = [
-    { userUuid: 'amy2', userName: 'Amy', role: 'audience' },
-  ] as typeof sceneStore.userList;
+  const { record } = store.roomStore;
+  record.userList = [{ userUuid: 'amy2', userName: 'Amy', role: 'audience' }] as typeof record.userList;
   const ban = vi.spyOn(eduSDKApi, 'kickOutBan').mockResolvedValue({});
   render(
     <CoreContext value={store}>

@@ -24,16 +24,17 @@ test('the list and the chat are drawn again only for what they show', () => {
     },
   );
   const { store } = Member.offline('tom', { role: Role.teacher, roomType: 2 });
-  const { sceneStore, mediaStore, roomStore } = store;
+  const { mediaStore, roomStore } = store;
+  const { record } = roomStore;
   const people = (...names: string[]) =>
     names.map((userName) => ({ userUuid: userName, userName, role: 'audience' }));
   const show = (...names: string[]) => {
-    sceneStore.userList = people(...names) as typeof sceneStore.userList;
+    record.userList = people(...names) as typeof record.userList;
   };
   show('Amy', 'Ben');
   const userInfo = { userUuid: 'Amy', userName: 'Amy', role: 'audience' };
-  sceneStore.updateStreamList([{ streamUuid: '7', hasVideo: 1, hasAudio: 1, userInfo }] as EduStream[]);
-  sceneStore.classState = ClassState.start;
+  record.streams = [{ streamUuid: '7', hasVideo: 1, hasAudio: 1, userInfo }] as EduStream[];
+  record.classState = ClassState.start;
   roomStore.clock.schedule = { startTime: 0, duration: 1800, closeDelay: 600 };
   const drawn = vi.fn<(id: string) => void>();
   render(

@@ -13,8 +13,8 @@ function useToastEvents() {
     // The subject begins with its last record, whose time is over.
     const events = toastEventObserver.pipe(skip(1)).subscribe((event) => {
       console.log('toastEventObserver evt', redact(event));
-      const { eventName = '', props } = event;
-      const row = toastEventTable.get(eventName);
+      const { eventName, props } = event;
+      const row = eventName && toastEventTable.get(eventName);
       if (!row) return;
       const key = row.key?.(props as never) ?? eventName;
       addToast(transI18n(key, row.values?.(props as never)), row.type);

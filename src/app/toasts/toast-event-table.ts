@@ -1,4 +1,6 @@
+import { type RefusalKey, refusalKeys } from '../../services/error-texts';
 import type { ToastEvents, ToastType } from '../../stores';
+import type { TextKey } from '../../ui-kit';
 import { DurationFormat, formatDuration } from '../format-duration';
 
 type Values = Record<string, string | undefined>;
@@ -8,7 +10,7 @@ interface ToastRow<Props = never> {
   /** For the placeholders of the text. */
   values?: (props: Props) => Values;
   /** Of the text, where that isn't the event's own name. */
-  key?: (props: Props) => string;
+  key?: (props: Props) => TextKey;
 }
 
 const FAILURE: ToastRow<unknown> = { type: 'error' };
@@ -22,21 +24,8 @@ const withDuration = ({ reason }: { reason: number }): Values => ({
 
 const withName = ({ reason }: { reason: string }): Values => ({ reason });
 
-/** What each event of the stores shows: the text whose key is its name. */
-const ROWS: { [K in keyof ToastEvents]: ToastRow<ToastEvents[K]> | typeof SILENT } = {
-  'error.class_end': FAILURE,
-  'error.room_is_full': FAILURE,
-  'error.apply_co_video_limit': FAILURE,
-  'error.send_co_video_limit': FAILURE,
-  'error.cannot_join': FAILURE,
-  'error.recording_unavailable': FAILURE,
-  'error.pass_expired': FAILURE,
-  'error.not_allowed': FAILURE,
-  'error.person_gone': FAILURE,
-  'error.too_many_requests': FAILURE,
-  'error.service_failed': FAILURE,
-  'error.disk_full': FAILURE,
-  'error.no_answer_now': FAILURE,
+/** What each other event of the stores shows: the text whose key is its name. */
+const ROWS: { [K in Exclude<keyof ToastEvents, RefusalKey>]: ToastRow<ToastEvents[K]> | typeof SILENT } = {
   'error.unknown': { type: 'error', values: ({ reason: { errCode, message } }) => ({ errCode, message }) },
 
   'toast.failed_to_send_chat': {
@@ -109,4 +98,7 @@ const ROWS: { [K in keyof ToastEvents]: ToastRow<ToastEvents[K]> | typeof SILENT
   'co_video.student_left_stage': { type: 'success', values: withName },
 };
 
-export const toastEventTable = new Map<string, ToastRow | typeof SILENT>(Object.entries(ROWS));
+export const toastEventTable = new Map<string, ToastRow | typeof SILENT>([
+  ...refusalKeys.map((key) => [key, FAILURE] as const),
+  ...Object.entries(ROWS),
+]);

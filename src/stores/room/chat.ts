@@ -11,6 +11,7 @@ import {
 } from '../../session-core';
 import type { EduTextMessage } from '../../session-core/room/records';
 import type { AppStore } from '../root/app-store';
+import { fireErrorToast } from '../ui/error-toast';
 import { ChatList, type ChatMessageInfo, type ChatRecord } from './chat-list';
 import { RoomValues } from './values';
 
@@ -207,7 +208,10 @@ export abstract class ClassChat extends RoomValues {
 
   private tellUnsent(cause: unknown): GenericError {
     const error = GenericErrorWrapper(cause);
-    this.appStore.uiStore.fireToast('toast.failed_to_send_chat');
+    const { uiStore } = this.appStore;
+    // Only the service gives codes.
+    if (error.errCode) fireErrorToast(uiStore, error);
+    else uiStore.fireToast('toast.failed_to_send_chat');
     BizLogger.warn(error);
     return error;
   }

@@ -125,22 +125,22 @@ function takeProperties(store: RoomStore, { classroom, operator }: ClassroomProp
     takeClassState(store, roomStatus);
     const allowed = roomStatus.isStudentChatAllowed ?? true;
     EduLogger.info('isStudentChatAllowed', allowed);
-    store.sceneStore.canChatting = allowed;
+    store.record.canChatting = allowed;
     store.chatIsBanned(allowed);
   });
 }
 
-function takeRecording({ sceneStore }: RoomStore, { record }: RoomPropertyRecord): void {
+function takeRecording(store: RoomStore, { record }: RoomPropertyRecord): void {
   const state = (record as { state?: number } | undefined)?.state;
-  if (state === 0 || state === 1) sceneStore.recordState = Boolean(state);
+  if (state === 0 || state === 1) store.record.isRecorded = Boolean(state);
 }
 
 function takeClassState(store: RoomStore, { courseState, startTime }: Partial<EduRoomStatus>): void {
-  const { sceneStore } = store;
-  if (courseState === undefined || courseState === sceneStore.classState) return;
-  sceneStore.classState = courseState as ClassState;
-  sceneStore.startTime = startTime || 0;
-  if (courseState === ClassState.start) return store.countClassTime(sceneStore.startTime);
-  EduLogger.info('end time', sceneStore.startTime);
+  const { record } = store;
+  if (courseState === undefined || courseState === record.classState) return;
+  record.classState = courseState as ClassState;
+  record.startTime = startTime || 0;
+  if (courseState === ClassState.start) return store.countClassTime(record.startTime);
+  EduLogger.info('end time', record.startTime);
   store.stopClassTime();
 }

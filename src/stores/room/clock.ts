@@ -16,6 +16,7 @@ import { ClassState } from '../../services/enums';
 import type { ClassSchedule } from '../../wire/room';
 import type { AppStore } from '../root/app-store';
 import { inTime } from '../wait';
+import type { ClassRecord } from './class-record';
 import { MinuteNotices } from './notices';
 
 const TICK_MS = 1000;
@@ -56,7 +57,10 @@ export class ClassClock {
   private readonly notices = new MinuteNotices();
   private timer?: ReturnType<typeof setTimeout>;
 
-  constructor(private readonly stores: Pick<AppStore, 'sceneStore' | 'uiStore'>) {
+  constructor(
+    private readonly record: ClassRecord,
+    private readonly stores: Pick<AppStore, 'uiStore'>,
+  ) {
     makeObservable(this, {
       time: observable,
       timeShift: observable,
@@ -80,7 +84,7 @@ export class ClassClock {
     if (!this.schedule) return -1;
     const { startTime, duration } = this.schedule;
     const sinceStart = this.calibratedTime - startTime;
-    const { classState } = this.stores.sceneStore;
+    const { classState } = this.record;
     if (classState === ClassState.beforeStart) return Math.max(0, -sinceStart);
     if (classState === ClassState.start) return Math.max(0, sinceStart);
     if (classState === ClassState.end) return Math.max(0, sinceStart - duration * 1000);
@@ -90,7 +94,7 @@ export class ClassClock {
   get liveClassStatus(): LiveClassStatus {
     const { classTimeDuration: duration, schedule } = this;
     if (duration < 0 || !schedule) return { classState: 'default', duration };
-    const { classState } = this.stores.sceneStore;
+    const { classState } = this.record;
     if (classState === ClassState.beforeStart) return { classState: 'pre-class', duration };
     if (classState === ClassState.start) return { classState: 'in-class', duration };
     const sinceStart = Math.max(0, this.calibratedTime - schedule.startTime);
@@ -99,7 +103,7 @@ export class ClassClock {
 
   /** Ms until the class starts, should end or closes. Negative when it is overdue. */
   get timeLeft(): number {
-    const { classState } = this.stores.sceneStore;
+    const { classState } = this.record;
     if (classState === ClassState.beforeStart) return this.classTimeDuration;
     const { duration = 0, closeDelay = 0 } = this.schedule ?? {};
     const whole = classState === ClassState.start ? duration : closeDelay;
@@ -119,7 +123,7 @@ export class ClassClock {
   /** Also closes a class whose time is up. */
   giveNotices(): void {
     if (!this.schedule) return;
-    const { classState } = this.stores.sceneStore;
+    const { classState } = this.record;
     const { uiStore } = this.stores;
     const reason = this.timeLeft;
     const passes = (minutes: number[]): boolean => this.notices.passes(classState, reason, minutes);
@@ -129,7 +133,7 @@ export class ClassClock {
       uiStore.fireToast('toast.time_interval_between_end', { reason });
     if (classState !== ClassState.end) return;
     if (passes(BEFORE_CLOSE)) uiStore.fireToast('toast.time_interval_between_close', { reason });
-    if (reason < 0) this.stores.sceneStore.classState = ClassState.close;
+    if (reason < 0) this.record.classState = ClassState.close;
   }
 
   start({ ts, startTime, duration, closeDelay }: CheckInResult): void {

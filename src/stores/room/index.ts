@@ -99,6 +99,7 @@ export class RoomStore extends Lesson {
       this.appStore.resetStates();
       this.sceneStore.reset();
     } finally {
+      this.record.clear();
       this.forgetClass();
       this.chatList.clear();
       this.clock.stop();
@@ -116,9 +117,9 @@ export class RoomStore extends Lesson {
     this.clock.start(reply);
     if (reply.relay) this.appStore.mediaService.useRelay(reply.relay);
     runInAction(() => {
-      this.sceneStore.canChatting = !reply.muteChat;
-      this.sceneStore.recordState = Boolean(reply.isRecording);
-      this.sceneStore.classState = reply.state;
+      this.record.canChatting = !reply.muteChat;
+      this.record.isRecorded = Boolean(reply.isRecording);
+      this.record.classState = reply.state;
     });
   }
 
@@ -126,7 +127,7 @@ export class RoomStore extends Lesson {
   takeClass(classroom: EduClassroomManager): void {
     runInAction(() => {
       this.roomProperties = classroom.getClassroomInfo().roomProperties;
-      this.sceneStore.userList = classroom.getFullUserList();
+      this.record.userList = classroom.getFullUserList();
       takeStreams(this, classroom);
       this.joined = true;
       this.roomJoined = true;

@@ -162,8 +162,8 @@ async function joinMedia(store: RoomStore, visit: Visit, classroom: EduClassroom
   runInAction(() => {
     store.stage = 'inside';
     store.isEntryLate = false;
-    sceneStore._roomManager = classroom;
-    sceneStore.startTime = startTime;
+    store.record.manager = classroom;
+    store.record.startTime = startTime;
   });
   if (sceneStore.classState === ClassState.start) store.countClassTime(startTime);
   sceneStore.prepareRTC();

@@ -40,7 +40,7 @@ const SIGNAL_LEVELS = new Map<string, number>([
 
 /** The course of the class: its time, rewards, kicks and end, and what the navigation bar shows. */
 export abstract class Lesson extends ClassChat {
-  readonly clock = new ClassClock(this.appStore);
+  readonly clock = new ClassClock(this.record, this.appStore);
 
   constructor(appStore: AppStore) {
     super(appStore);

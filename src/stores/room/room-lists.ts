@@ -39,7 +39,7 @@ export class RoomLists {
     this.streamsDue = false;
     if (this.visit.isOver) return;
     runInAction(() => {
-      if (usersDue) store.sceneStore.userList = classroom.getFullUserList();
+      if (usersDue) store.record.userList = classroom.getFullUserList();
       if (streamsDue) takeStreams(store, classroom);
     });
   }
@@ -50,8 +50,11 @@ const begunStreams = (classroom: EduClassroomManager): EduStream[] =>
   (classroom.data?.streamList ?? []).filter(({ state }) => state).map(({ stream }) => stream);
 
 /** A teacher's own share is followed by its own stream. */
-export function takeStreams({ sceneStore, roomInfo }: RoomStore, classroom: EduClassroomManager): void {
-  sceneStore.updateStreamList(begunStreams(classroom));
+export function takeStreams(
+  { record, sceneStore, roomInfo }: RoomStore,
+  classroom: EduClassroomManager,
+): void {
+  record.streams = begunStreams(classroom);
   if (roomInfo.userRole !== EduRoleTypeEnum.teacher)
     sceneStore.sharing = sceneStore.screenShareStreamList.length > 0;
 }

@@ -98,6 +98,16 @@ test('what somebody writes stands at once, and is heard once, however often it i
   await Promise.all([tom, amy].map(({ store }) => store.destroy()));
 });
 
+test('whose message the service refuses reads why', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher, room: 'muted4' });
+  const amy = await Member.inClass('amy', { room: 'muted4' });
+  await tom.act(() => tom.scene.muteChat());
+  await amy.act(() => amy.room.say('one'));
+  expect(linesOf(amy)).toEqual(['one (failed)']);
+  expect(amy.told).toContain('error.not_allowed');
+  await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+});
+
 test('the chat stands in the order of the service, whichever message is known here first', () => {
   const list = new ChatList();
   const said = (text: string, ts: number) => ({ id: 'x', ts, text, messageId: text });

@@ -7,6 +7,7 @@ import type { MediaStore } from '../media';
 import type { AppStore } from '../root/app-store';
 import type { RoomInfo } from '../root/params';
 import type { SceneStore } from '../scene';
+import { ClassRecord } from './class-record';
 
 const INITIAL_PROPERTIES: RoomPropertyRecord = {
   board: { info: { boardAppId: '', boardId: '', boardToken: '' } },
@@ -18,6 +19,7 @@ const INITIAL_PROPERTIES: RoomPropertyRecord = {
 
 /** Where the room store stands: its neighbours, the local user's part, and the room's properties. */
 export abstract class RoomValues extends IntervalHost {
+  readonly record = new ClassRecord();
   /** Kept as it comes: a change is known by its record being another one. */
   roomProperties: RoomPropertyRecord = INITIAL_PROPERTIES;
   joined = false;

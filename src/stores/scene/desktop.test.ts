@@ -20,7 +20,7 @@ function start() {
     new MediaService({ ...config, platform: 'desktop', orvanaSdk: fake.engine });
   const member = Member.offline('tom', { createMediaService });
   const userService = { startShareScreen: vi.fn<() => void>(), stopShareScreen: vi.fn<() => void>() };
-  member.scene._roomManager = { userService } as unknown as EduClassroomManager;
+  member.room.record.manager = { userService } as unknown as EduClassroomManager;
   runInAction(() => (member.scene.joiningRTC = true));
   return { fake, member, userService };
 }

@@ -8,6 +8,7 @@ import type { EduClassroomManager } from '../../session-core/room/classroom-mana
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import { AsyncMutex } from '../async-mutex';
 import { IntervalHost } from '../interval-host';
+import type { ClassRecord } from '../room/class-record';
 import type { AppStore } from '../root/app-store';
 import type { RoomInfo } from '../root/params';
 import type { ShareWindowItem } from './native-sharing';
@@ -24,13 +25,8 @@ const NOT_BUSY = {
   loadingStudentMicrophone: false,
 };
 
-/**
- * Who is in the class and what they send, as the service says it, and the own devices. The room store
- * writes what the service knows; the tiles read it.
- */
+/** The class as the service tells it (`ClassRecord`, which the room store keeps), and the own devices. */
 export abstract class SceneState extends IntervalHost {
-  userList: EduUser[] = [];
-  _streamList: EduStream[] = [];
   _cameraEduStream?: EduStream = undefined;
   _screenEduStream?: EduStream = undefined;
   _cameraRenderer?: LocalUserRenderer = undefined;
@@ -40,11 +36,7 @@ export abstract class SceneState extends IntervalHost {
   sharing = false;
   customScreenShareWindowVisible = false;
   customScreenShareItems: ShareWindowItem[] = [];
-  classState: ClassState = ClassState.beforeStart;
-  recordState = false;
   recording = false;
-  /** Whether students may chat. */
-  canChatting = true;
   /** True while the local user is in the media channel. */
   joiningRTC = false;
   /** What is being done to somebody's devices; their tiles show it. */
@@ -55,17 +47,12 @@ export abstract class SceneState extends IntervalHost {
   closingStudentCamera = false;
   loadingStudentMicrophone = false;
 
-  _roomManager?: EduClassroomManager;
   /** Each device follows the room's changes one at a time. None waits for the other. */
   readonly mutex = { camera: new AsyncMutex(), microphone: new AsyncMutex() };
-  /** In ms. */
-  startTime = 0;
 
   constructor(readonly appStore: AppStore) {
     super();
     makeObservable(this, {
-      userList: observableRef,
-      _streamList: observableRef,
       _cameraEduStream: observableRef,
       _screenEduStream: observableRef,
       _cameraRenderer: observableRef,
@@ -74,10 +61,7 @@ export abstract class SceneState extends IntervalHost {
       sharing: observable,
       customScreenShareWindowVisible: observable,
       customScreenShareItems: observableRef,
-      classState: observable,
-      recordState: observable,
       recording: observable,
-      canChatting: observable,
       joiningRTC: observable,
       openingTeacherCamera: observable,
       closingTeacherCamera: observable,
@@ -88,7 +72,6 @@ export abstract class SceneState extends IntervalHost {
       streamList: computed,
       screenShareStreamList: computed,
       teacherUuid: computed,
-      updateStreamList: action,
       resetCameraTrack: action,
       resetMicrophoneTrack: action,
       reset: action,
@@ -111,13 +94,31 @@ export abstract class SceneState extends IntervalHost {
     return CAMERA_ENCODING;
   }
 
+  get userList(): EduUser[] {
+    return this.record.userList;
+  }
+
+  get classState(): ClassState {
+    return this.record.classState;
+  }
+
+  /** In ms. */
+  get startTime(): number {
+    return this.record.startTime;
+  }
+
+  /** Whether students may chat. */
+  get canChatting(): boolean {
+    return this.record.canChatting;
+  }
+
   /** Without screens. */
   get streamList(): EduStream[] {
-    return this._streamList.filter(({ videoSourceType }) => videoSourceType !== EduVideoSourceType.screen);
+    return this.record.streams.filter(({ videoSourceType }) => videoSourceType !== EduVideoSourceType.screen);
   }
 
   get screenShareStreamList(): EduStream[] {
-    return this._streamList.filter(({ videoSourceType }) => videoSourceType === EduVideoSourceType.screen);
+    return this.record.streams.filter(({ videoSourceType }) => videoSourceType === EduVideoSourceType.screen);
   }
 
   get cameraEduStream(): EduStream | undefined {
@@ -141,7 +142,7 @@ export abstract class SceneState extends IntervalHost {
   }
 
   get roomManager(): EduClassroomManager | undefined {
-    return this._roomManager;
+    return this.record.manager;
   }
 
   get roomInfo(): RoomInfo {
@@ -170,15 +171,11 @@ export abstract class SceneState extends IntervalHost {
   }
 
   get isRecording(): boolean {
-    return this.recordState;
+    return this.record.isRecorded;
   }
 
   get teacherUuid(): string {
     return this.userList.find(({ role }) => role === EduRoleType.teacher)?.userUuid ?? '';
-  }
-
-  updateStreamList(streams: EduStream[]): void {
-    this._streamList = streams;
   }
 
   getUserBy(userUuid: string): EduUser | undefined {
@@ -197,6 +194,10 @@ export abstract class SceneState extends IntervalHost {
     return userInfo.userUuid === this.userUuid;
   }
 
+  private get record(): Readonly<ClassRecord> {
+    return this.appStore.roomStore.record;
+  }
+
   resetCameraTrack(): void {
     this._cameraRenderer = undefined;
   }
@@ -209,15 +210,10 @@ export abstract class SceneState extends IntervalHost {
   reset(): void {
     this.mediaService.reset();
     Object.assign(this, NOT_BUSY);
-    this.customScreenShareWindowVisible = this.sharing = this.recordState = this.recording = false;
+    this.customScreenShareWindowVisible = this.sharing = this.recording = false;
     this.joiningRTC = false;
     this._microphoneTrack = this._cameraRenderer = this._screenVideoRenderer = undefined;
-    this._cameraEduStream = this._screenEduStream = this._roomManager = undefined;
+    this._cameraEduStream = this._screenEduStream = undefined;
     this.customScreenShareItems = [];
-    this.userList = [];
-    this._streamList = [];
-    this.classState = ClassState.beforeStart;
-    this.startTime = 0;
-    this.canChatting = true;
   }
 }

@@ -20,7 +20,7 @@ function memberIn(name: string, role: Role, properties: object, users: EduUser[]
   const member = Member.offline(name, { role });
   runInAction(() => {
     member.room.roomProperties = { ...properties };
-    member.scene.userList = users;
+    member.room.record.userList = users;
   });
   return member;
 }
@@ -118,10 +118,10 @@ test('a message makes one row again, however many people are in the class', asyn
 });
 
 test("a big class's students follow from the user list alone", () => {
-  const { small, scene, room } = Member.offline('tom', { role: Role.teacher, roomType: RoomType.bigClass });
+  const { small, room } = Member.offline('tom', { role: Role.teacher, roomType: RoomType.bigClass });
   runInAction(() => {
     room.roomProperties = handsUp([], ['amy']);
-    scene.userList = [user('amy')];
+    room.record.userList = [user('amy')];
   });
   expect(small.studentsMap).toEqual({
     amy2: { uid: 'amy2', name: 'amy', role: 'audience', userProperties: {} },

@@ -1,3 +1,4 @@
+import type { RefusalKey } from '../../services/error-texts';
 import type { GenericError } from '../../session-core';
 import type { ShareWindowItem } from '../scene/native-sharing';
 
@@ -13,21 +14,7 @@ interface Failure {
 type RoleKey = 'role.teacher' | 'role.assistant' | 'unknown';
 
 /** Every toast that can be fired, with its props. The table of the screens has a row for each. */
-export interface ToastEvents {
-  'error.class_end': Reason;
-  'error.room_is_full': Reason;
-  'error.apply_co_video_limit': Reason;
-  'error.send_co_video_limit': Reason;
-  'error.cannot_join': Reason;
-  'error.recording_unavailable': Reason;
-  'error.pass_expired': Reason;
-  'error.not_allowed': Reason;
-  'error.person_gone': Reason;
-  'error.too_many_requests': Reason;
-  'error.service_failed': Reason;
-  'error.disk_full': Reason;
-  /** Nobody said anything: the line is away, or the service. */
-  'error.no_answer_now': Reason;
+export interface ToastEvents extends Record<RefusalKey, Reason> {
   'error.unknown': Reason<Failure> & Failure;
 
   /** Without a reason a message wasn't sent, with one the history wasn't loaded. */

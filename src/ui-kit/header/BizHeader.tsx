@@ -3,10 +3,10 @@ import { IconButton } from '../base/IconButton';
 import { Inline } from '../base/Inline';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
-import { Icon, type IconType } from '../icon/Icon';
+import { Icon } from '../icon/Icon';
 import { LayoutHeader } from '../layout/layout';
 import { Popover } from '../popover/Popover';
-import { type NetworkMonitor, SignalPanel } from './SignalPanel';
+import { type NetworkMonitor, SignalIcon, SignalPanel } from './SignalPanel';
 
 export interface BizHeaderProps extends Omit<ComponentProps<'header'>, 'title' | 'onClick'> {
   title?: string;
@@ -20,13 +20,6 @@ export interface BizHeaderProps extends Omit<ComponentProps<'header'>, 'title' |
   userType?: 'teacher' | 'student';
   onClick: (action: 'record' | 'setting' | 'exit') => unknown;
 }
-
-const SIGNALS: Record<string, IconType> = {
-  excellent: 'good-signal',
-  good: 'normal-signal',
-  bad: 'bad-signal',
-  unknown: 'unknown-signal',
-};
 
 const STATUS_COLORS: Record<string, string> = {
   'pre-class': 'var(--ink-3)',
@@ -49,12 +42,11 @@ export function BizHeader({
   className,
   ...rest
 }: BizHeaderProps) {
-  const signal = SIGNALS[signalQuality];
   return (
     <LayoutHeader {...rest} className={classNames('biz-header', className)}>
       <Popover placement="bottomLeft" content={monitor && <SignalPanel {...{ monitor, isNative }} />}>
         <button type="button" className="icon-btn" aria-label={transI18n('signal.status')}>
-          {signal && <Icon type={signal} fillsBox />}
+          <SignalIcon quality={signalQuality} />
         </button>
       </Popover>
       <div className="biz-header-title">

@@ -1,4 +1,5 @@
 import { transI18n } from '../i18n/translator';
+import { Icon, type IconProps, type IconType } from '../icon/Icon';
 
 export interface NetworkMonitor {
   /** Per cent. */
@@ -9,6 +10,19 @@ export interface NetworkMonitor {
   networkQuality: string;
   /** Per cent. */
   packetLostRate?: number;
+}
+
+const SIGNALS: Record<string, IconType> = {
+  excellent: 'good-signal',
+  good: 'normal-signal',
+  bad: 'bad-signal',
+  unknown: 'unknown-signal',
+};
+
+/** Nothing for any other word. */
+export function SignalIcon({ quality, ...rest }: { quality: string } & Omit<IconProps, 'type'>) {
+  const type = SIGNALS[quality];
+  return type && <Icon {...rest} type={type} fillsBox />;
 }
 
 const measured = (value: number | undefined, unit: string) =>

@@ -13,7 +13,7 @@ it('fills in values as they are, also those that look like patterns or placehold
 });
 
 it('gives the key where the language has no text, and never that of another language', () => {
-  expect(transI18n('toast.start_recording')).toBe('toast.start_recording');
+  expect(transI18n('toast.start_recording' as string)).toBe('toast.start_recording');
   globalThis.changeLanguage('zh');
   expect(transI18n('toast.failed_to_send_reward')).toBe('发送奖励失败');
   expect(transI18n('error.conflict')).toBe('error.conflict');

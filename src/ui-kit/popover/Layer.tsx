@@ -52,8 +52,9 @@ export function Layer(props: LayerProps) {
   }, [state.open]);
   const [anchorHeight, setAnchorHeight] = useState(0);
   useLayoutEffect(() => {
-    if (state.open && anchorElement.current) setAnchorHeight(anchorElement.current.offsetHeight);
-  }, [state.open]);
+    // Any other placement needs no measure, and so no second drawing.
+    if (state.open && placement === 'within') setAnchorHeight(anchorElement.current!.offsetHeight);
+  }, [state.open, placement]);
   const reportPlace = () => {
     if (content.current) onPlaced?.(content.current);
   };

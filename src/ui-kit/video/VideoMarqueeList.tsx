@@ -2,10 +2,10 @@ import { type ComponentProps, useEffect, useMemo, useRef } from 'react';
 import { classNames } from '../class-names';
 import { Icon } from '../icon/Icon';
 import { transI18n } from '../i18n/translator';
-import type { TileEvents, TileUser, VideoPlayerProps } from './tile-props';
+import type { TileEvents, TileUser } from './tile-props';
 import { logPrivateChat } from './TileTools';
 import { useStrip } from './useStrip';
-import { VideoPlayer } from './VideoPlayer';
+import { VideoPlayer, type VideoPlayerProps } from './VideoPlayer';
 
 export interface VideoMarqueeListProps extends TileEvents, Omit<ComponentProps<'div'>, 'children'> {
   /** One tile each, in this order. */

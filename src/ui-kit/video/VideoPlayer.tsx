@@ -1,12 +1,13 @@
-import { memo, useId } from 'react';
+import { type ComponentProps, memo, type ReactNode, useId } from 'react';
 import { RoleMark } from '../base/RoleMark';
 import { classNames } from '../class-names';
 import { RewardPlayer } from '../feedback/RewardPlayer';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
+import type { Placement } from '../popover/placement';
 import { Popover } from '../popover/Popover';
 import { isSameTile } from './same-tile';
-import type { VideoPlayerProps } from './tile-props';
+import type { TileToolsProps } from './tile-props';
 import { TileTools } from './TileTools';
 import { useRewards } from './useRewards';
 import { VolumeIndicator } from './VolumeIndicator';
@@ -65,6 +66,20 @@ function TileState({ id, isMicOn, isCameraOn, mayWrite }: TileStateProps) {
       {states.map((state) => transI18n(`tile.${state}`)).join(', ')}
     </span>
   );
+}
+
+export interface VideoPlayerProps extends TileToolsProps, Omit<ComponentProps<'div'>, 'placeholder' | 'ref'> {
+  username?: string;
+  stars?: number;
+  /** 0 to 1. */
+  micVolume?: number;
+  /** The kind of user that is shown. */
+  userType?: 'teacher' | 'student';
+  hideControl?: boolean;
+  /** Side of the tile on which the tools open. */
+  controlPlacement?: Placement;
+  /** Drawn over the content. */
+  placeholder?: ReactNode;
 }
 
 /** One participant: the picture is the caller's; name, microphone, stars and tools lie over it. */

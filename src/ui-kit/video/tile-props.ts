@@ -1,4 +1,3 @@
-import type { ComponentProps, ReactNode } from 'react';
 import type { Placement } from '../popover/placement';
 
 export type TileUser = string | number;
@@ -31,18 +30,4 @@ export interface TileToolsProps extends TileEvents {
   /** Side of a tool on which its tooltip opens. */
   placement?: Placement;
   onOffAllPodiumClick?(): unknown;
-}
-
-export interface VideoPlayerProps extends TileToolsProps, Omit<ComponentProps<'div'>, 'placeholder' | 'ref'> {
-  username?: string;
-  stars?: number;
-  /** 0 to 1. */
-  micVolume?: number;
-  /** The kind of user that is shown. */
-  userType?: 'teacher' | 'student';
-  hideControl?: boolean;
-  /** Side of the tile on which the tools open. */
-  controlPlacement?: Placement;
-  /** Drawn over the content. */
-  placeholder?: ReactNode;
 }
