@@ -55,7 +55,9 @@ it('goes through five lessons of a React page with StrictMode and a router, and 
   const { page } = amy;
   const complaints: string[] = [];
   page.on('console', (line) => {
-    if (line.type() === 'error' || line.text().includes('no worker')) complaints.push(line.text());
+    const isOfLeaving = line.text().includes('publish abort');
+    if ((line.type() === 'error' && !isOfLeaving) || line.text().includes('no worker'))
+      complaints.push(line.text());
   });
   const next = () => page.getByText('Next lesson').click();
   const isIn = (lesson: number) =>

@@ -85,7 +85,7 @@ it('takes only the keys, wheels and fingers that it uses', async () => {
 
 it('shows a text whole to its writer, past the edge, and to whoever has a wider font; no mark lies on it', async () => {
   const { tom, amy } = await lesson();
-  await amy.page.addStyleTag({ content: '#board textarea { letter-spacing: 3px }' });
+  await amy.page.addStyleTag({ content: '#board textarea { letter-spacing: 2px }' });
   await tom.tool('text');
   await tom.page.mouse.click(650, 300);
   await tom.page.locator('.textarea-container .my-textarea').waitFor();

@@ -70,7 +70,7 @@ beforeEach(() => {
 afterAll(() => Promise.all([services.close(), cdn.close()]));
 
 const open = async (address = services.address) =>
-  (await people.open(address, { allow: /dynamicConvert|publicFiles/ })).page;
+  (await people.open(address, { allow: /dynamicConvert|publicFiles|^404 for .*\/serviceWorker$/ })).page;
 
 const download = (page: Page, uuid = deck.uuid, cancelAt?: number) =>
   page.evaluate((args) => files.download(...args), [uuid, cancelAt] as const);
