@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { RoomCommand } from '../wire/room';
-import { type Attendant, backToReality, SimulatedClass } from './testing/simulated/class';
+import { type Attendant, backToReality, seedsWith, SimulatedClass } from './testing/simulated/class';
 import { pass } from './testing/simulated/clock';
 
 afterEach(backToReality);
@@ -60,26 +59,11 @@ function burdenOf({ line, member, uuid }: Attendant, { room }: SimulatedClass) {
   };
 }
 
-/** A seed that failed once is kept here, with what it showed. */
-const KNOWN: [seed: number, lesson: string][] = [[5005, 'a chat line for which a snapshot stood in']];
-/** The same in each run; SEED begins them elsewhere, and COUNT runs as many as one likes. */
-const first = Number(process.env.SEED ?? 100);
-const count = Number(process.env.COUNT ?? 5);
-const others = Array.from({ length: count }, (_, i): [number, string] => [first + i, 'any']);
+const SEEDS = seedsWith([5005, 'a chat line for which a snapshot stood in']);
 
-test.each([...KNOWN, ...others])('seed %i (%s): all are in the same class in the end', async (seed) => {
+test.each(SEEDS)('seed %i (%s): all are in the same class in the end', async (seed) => {
   const lesson = new SimulatedClass(seed);
-  for (const person of lesson.people) void person.open();
-  await pass(3000);
-  for (let i = 0; i < 40; i++) {
-    lesson.step();
-    await pass(lesson.random() ** 3 * 20_000);
-  }
-  lesson.mend();
-  await pass(60_000);
-  // A message that is lost last leaves no gap to notice.
-  lesson.room.announce(RoomCommand.custom, {});
-  await pass(5000);
+  await lesson.run();
 
   const { present } = lesson;
   const named = <T>(look: (person: Attendant, lesson: SimulatedClass) => T) =>

@@ -1,4 +1,5 @@
 import { action, computed, makeObservable, observable, observableRef } from 'mobx';
+import { applianceToToolMap } from '../../services/board-tools';
 import { EduRoleTypeEnum } from '../../session-core';
 import { RoomPhase, type GlobalState, type Room } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
@@ -16,7 +17,7 @@ interface Rgb {
 export type BoardLine = 'fine' | 'reconnecting' | 'ended';
 
 const BLACK: Rgb = { r: 0, g: 0, b: 0 };
-const PENS = ['pen', 'square', 'circle', 'line'];
+const PENS = new Set(Object.values(applianceToToolMap));
 
 /** What the classroom knows of its board, and what the screens read of it. */
 export abstract class BoardState extends ZoomRuleController {
@@ -120,7 +121,7 @@ export abstract class BoardState extends ZoomRuleController {
   }
 
   get boardPenIsActive(): boolean {
-    return PENS.includes(this.selector);
+    return PENS.has(this.selector);
   }
 
   /** "#rrggbb". */

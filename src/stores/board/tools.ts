@@ -7,16 +7,10 @@ import { OWN_PAGES } from './resource-path';
 import { BoardPages } from './pages';
 import type { BoardTool } from './tool-filter';
 
-/** Tools of the toolbar that stand for a tool of the board. */
-const DRAWING = ['pen', 'square', 'circle', 'line', 'selection', 'text', 'hand', 'eraser'];
-const APPLIANCES: readonly string[] = [
-  ApplianceNames.pencil,
-  ApplianceNames.rectangle,
-  ApplianceNames.ellipse,
-  ApplianceNames.straight,
-  ApplianceNames.arrow,
-  ApplianceNames.selector,
-];
+/** The laser has a button of its own. */
+const isDrawing = (value: string): boolean =>
+  Object.hasOwn(toolToApplianceMap, value) && value !== ApplianceNames.laserPointer;
+
 const PANELS = ['cloud', 'register', 'student_list', 'laser'];
 
 const FONT_SIZES: string[] = Object.values(FontSize);
@@ -53,7 +47,7 @@ export abstract class BoardTools extends BoardPages {
     else if (!this.writableRoom && !this.isWriterAway) return;
     else if (value === 'blank-page') this.addPage();
     else if (value === 'color') this.selector = value;
-    else if (DRAWING.includes(value) || APPLIANCES.includes(value)) this.takeUp(value);
+    else if (isDrawing(value)) this.takeUp(value);
   }
 
   updatePen(pen: string): void {

@@ -1,8 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { EduVideoSourceType } from '../../session-core';
 import { MediaService } from '../../session-core/media/media-service';
-import { RoomCommand } from '../../wire/room';
-import { type Attendant, backToReality, SimulatedClass } from '../testing/simulated/class';
+import { type Attendant, backToReality, seedsWith, SimulatedClass } from '../testing/simulated/class';
 import { pass } from '../testing/simulated/clock';
 import { Computer } from '../testing/simulated/computer';
 import { MediaChannel, type SimulatedClient } from '../testing/simulated/media-channel';
@@ -46,7 +45,7 @@ class MediaClass extends SimulatedClass {
     void this.pick(steps)();
   }
 
-  override mend(): void {
+  protected override mend(): void {
     super.mend();
     for (const person of this.present)
       for (const device of DEVICES) void person.do(() => this.computers.get(person)!.plug(device));
@@ -84,33 +83,17 @@ class MediaClass extends SimulatedClass {
   }
 }
 
-/** A seed that failed once is kept here, with what it showed. */
-const KNOWN: [seed: number, lesson: string][] = [
+const SEEDS = seedsWith(
   [2064, 'a screen that was stopped while the channel took it up'],
   [3036, 'a switch of an earlier visit that came late'],
   [5105, 'a camera that opened once more after its click had failed'],
-];
-/** The same in each run; SEED begins them elsewhere, and COUNT runs as many as one likes. */
-const first = Number(process.env.SEED ?? 100);
-const count = Number(process.env.COUNT ?? 5);
+);
 
-const others = Array.from({ length: count }, (_, i): [number, string] => [first + i, 'any']);
-
-test.each([...KNOWN, ...others])(
+test.each(SEEDS)(
   'seed %i (%s): all see and hear exactly those who send, and no other device is on',
   async (seed) => {
     const lesson = new MediaClass(seed);
-    for (const person of lesson.people) void person.open();
-    await pass(3000);
-    for (let i = 0; i < 40; i++) {
-      lesson.step();
-      await pass(lesson.random() ** 3 * 20_000);
-    }
-    lesson.mend();
-    await pass(60_000);
-    // A message that is lost last leaves no gap to notice.
-    lesson.room.announce(RoomCommand.custom, {});
-    await pass(60_000);
+    await lesson.run();
 
     const { present } = lesson;
     const named = (look: (person: Attendant) => ReturnType<MediaClass['viewOf']>) =>

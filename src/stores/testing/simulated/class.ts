@@ -4,9 +4,10 @@ import { EduLogger } from '../../../session-core';
 import { randomFrom } from '../../../base/testing/random';
 import type { MediaService, MediaServiceConfig } from '../../../session-core/media/media-service';
 import { Role } from '../../../wire/rest';
+import { RoomCommand } from '../../../wire/room';
 import { BoardStore } from '../../board';
 import { Member } from '../member';
-import { inPage, stopTime } from './clock';
+import { inPage, pass, stopTime } from './clock';
 import { type Fates, GOOD, Line, PageSocket, WEATHER } from './line';
 import { ClassroomServices } from './services';
 
@@ -105,6 +106,16 @@ export class Attendant {
   }
 }
 
+/**
+ * The seeds of a random test: those that failed once, with what they showed, and some that are the same in each run.
+ * SEED begins the others elsewhere, and COUNT runs as many as one likes.
+ */
+export function seedsWith(...known: [seed: number, lesson: string][]): [seed: number, lesson: string][] {
+  const first = Number(process.env.SEED ?? 100);
+  const others = Array.from({ length: Number(process.env.COUNT ?? 5) }, (_, i) => first + i);
+  return [...known, ...others.map((seed): [number, string] => [seed, 'any'])];
+}
+
 /** For after each test. */
 export function backToReality(): void {
   vi.useRealTimers();
@@ -177,8 +188,23 @@ export class SimulatedClass {
     this.pick(steps)();
   }
 
+  /** Forty deeds in any weather, and then the time that all need to come together again. */
+  async run(): Promise<void> {
+    for (const person of this.people) void person.open();
+    await pass(3000);
+    for (let i = 0; i < 40; i++) {
+      this.step();
+      await pass(this.random() ** 3 * 20_000);
+    }
+    this.mend();
+    await pass(60_000);
+    // A message that is lost last leaves no gap to notice.
+    this.room.announce(RoomCommand.custom, {});
+    await pass(60_000);
+  }
+
   /** The lines and the services behave from here on. */
-  mend(): void {
+  protected mend(): void {
     this.isMended = true;
     this.setFates(GOOD);
     for (const person of this.people) {
