@@ -38,7 +38,10 @@ export function oneOf<T extends number>(body: Body, name: string, allowed: reado
 
 function text(body: Body, name: string, maxLength: number): string {
   const value = body[name];
-  if (typeof value !== 'string' || !value || value.length > maxLength) throw wrong(name);
+  if (typeof value !== 'string' || !value) throw wrong(name);
+  // Whoever pastes a whole essay into the chat reads this.
+  if (value.length > maxLength)
+    throw new Refusal(ReplyCode.malformed, `"${name}" is longer than ${maxLength} characters`);
   return value;
 }
 

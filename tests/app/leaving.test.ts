@@ -13,13 +13,17 @@ afterAll(() => services.close());
 /** Ms. Nobody who has clicked "leave" expects to be seen after this. */
 const AT_ONCE = 500;
 
-it('switches camera and microphone off at once on a dead line, says that it is leaving, and leaves', async () => {
+it('ends camera, microphone and shared screen at once on a dead line, says that it is leaving, and leaves', async () => {
   const tom = await people.open(services.origin);
   const { page } = tom;
   await enter(page, { name: 'tom', room: 'line', role: 'Teacher' });
+  await page.getByRole('button', { name: 'Tools', exact: true }).hover();
+  await page.getByRole('button', { name: 'Screen Share' }).click();
+  await page.getByRole('button', { name: 'Stop Screen Share' }).waitFor();
   const open = async () =>
-    (await tom.tracks()).filter(({ state }) => state === 'live').map(({ kind }) => kind);
-  await expect.poll(async () => (await open()).toSorted(), { timeout: 30_000 }).toEqual(['audio', 'video']);
+    (await tom.tracks()).filter(({ state }) => state === 'live').map(({ label }) => label);
+  const devices = [/screen/, /Audio Input/, /fake_device/].map((label) => expect.stringMatching(label));
+  await expect.poll(open, { timeout: 30_000 }).toEqual(expect.arrayContaining(devices));
 
   services.stall();
   try {

@@ -55,9 +55,10 @@ it('goes through five lessons of a React page with StrictMode and a router, and 
   const { page } = amy;
   const complaints: string[] = [];
   page.on('console', (line) => {
-    const isOfLeaving = line.text().includes('publish abort');
-    if ((line.type() === 'error' && !isOfLeaving) || line.text().includes('no worker'))
-      complaints.push(line.text());
+    const text = line.text();
+    // Who leaves while his camera is being published ends that, and the client's log says so.
+    if (/OPERATION_ABORTED|WS_ABORT/.test(text)) return;
+    if (line.type() === 'error' || text.includes('no worker')) complaints.push(text);
   });
   const next = () => page.getByText('Next lesson').click();
   const isIn = (lesson: number) =>

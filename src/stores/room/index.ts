@@ -74,9 +74,12 @@ export class RoomStore extends Lesson {
     const { visit, sceneStore, appStore } = this;
     visit?.end();
     runInAction(() => (sceneStore.joiningRTC = false));
-    await attempt(() => sceneStore.leaveRtc());
-    await attempt(() => appStore.boardStore.leave());
-    await attempt(() => this.eduManager.logout());
+    // On a dead line each of them waits some seconds for its answer.
+    await Promise.all([
+      attempt(() => sceneStore.leaveRtc()),
+      attempt(() => appStore.boardStore.leave()),
+      attempt(() => this.eduManager.logout()),
+    ]);
     await attempt(async () => visit?.classroom?.leave());
     this.stopClassTime();
     try {

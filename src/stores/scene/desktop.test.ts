@@ -33,7 +33,7 @@ test('a share that the engine cannot start is taken back at the service', async 
   expect([member.scene.sharing, member.told]).toEqual([false, ['toast.failed_to_initiate_screen_sharing']]);
 });
 
-test('two quick clicks open one dialog of windows, and a second share leaves the first alone', async () => {
+test('two quick clicks open one dialog of windows, and a second share leaves the first alone or waits for its end', async () => {
   const { fake, member, userService } = start();
   const window = { ownerName: 'Editor', name: 'notes', windowId: 5, image: Uint8Array.of(1) };
   fake.results.getScreenWindowsInfo = [window];
@@ -46,6 +46,16 @@ test('two quick clicks open one dialog of windows, and a second share leaves the
   await sharing;
   await member.scene.startNativeScreenShareBy(6);
   expect([member.scene.sharing, userService.stopShareScreen.mock.calls]).toEqual([true, []]);
+
+  const stopping = member.scene.startOrStopSharing();
+  await vi.waitFor(() => expect(fake.names).toContain('videoSourceLeave'));
+  const next = member.scene.startNativeScreenShareBy(6);
+  fake.events.emit('videoSourceLeaveChannel');
+  await stopping;
+  await vi.waitFor(() => expect(fake.names.at(-1)).toBe('videoSourceJoin'));
+  fake.events.emit('videoSourceJoinedSuccess', 9);
+  await next;
+  expect([member.scene.sharing, member.told]).toEqual([true, ['screen-share']]);
 });
 
 test('leaving the media channel takes back the windows that were offered for sharing', async () => {

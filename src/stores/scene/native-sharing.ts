@@ -1,4 +1,4 @@
-import { actionBound, makeObservable, runInAction } from 'mobx';
+import { actionBound, makeObservable, runInAction, when } from 'mobx';
 import { growingPause } from '../../base/growing-pause';
 import { BizLogger } from '../../services/biz-logger';
 import { type GenericError, GenericErrorWrapper } from '../../session-core';
@@ -85,10 +85,12 @@ export abstract class NativeSharing extends SceneDevices {
   }
 
   async startNativeScreenShareBy(windowId: number | string): Promise<void> {
-    if (this.isStartingShare || this._screenVideoRenderer) return;
+    if (this.isStartingShare || (this.sharing && this._screenVideoRenderer)) return;
     this.isStartingShare = true;
     try {
-      await this.shareWindow(windowId);
+      // The engine captures one window, and the one before may still be ending.
+      await when(() => !this._screenVideoRenderer);
+      if (this.joiningRTC) await this.shareWindow(windowId);
     } catch (cause) {
       const { message: reason } = GenericErrorWrapper(cause);
       BizLogger.warn(reason);

@@ -32,8 +32,11 @@ export abstract class SceneRtc extends NativeSharing {
   /** Never rejects: whatever fails, the next step runs. */
   async leaveRtc(): Promise<void> {
     runInAction(() => (this.joiningRTC = false));
+    // Every capture ends at once. What follows takes its time on a dead line.
+    const endOfShare = orWarn(() => this.mediaService.stopScreenShare());
     await Promise.all([orWarn(() => this.closeCamera()), orWarn(() => this.closeMicrophone())]);
     await orWarn(() => this.mediaService.leave());
+    await endOfShare;
     try {
       console.log('toast.leave_rtc_channel');
       this.appStore.reset();

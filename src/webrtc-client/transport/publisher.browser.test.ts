@@ -140,7 +140,7 @@ test('several audio tracks travel as one, and only the first two are news to the
 
 test('a new bitrate limit changes the answer in use, also in the middle of a renegotiation', async () => {
   const [camera, microphone] = [
-    await openCamera({ encoderConfig: { width: 320, height: 240, bitrateMax: 400 } }),
+    await openCamera({ encoderConfig: { width: 640, height: 480, bitrateMax: 400 } }),
     await openMicrophone(),
   ];
   const { publisher, receiver } = await publish(camera);

@@ -85,7 +85,7 @@ test('follows a change of size and a turn, and keeps nothing of the old size on 
 }, 60_000);
 
 test('the last of quick calls holds, and the effect outlives a camera that was off', async () => {
-  const camera = await openCamera({ encoderConfig: { width: 160, height: 120 } });
+  const camera = await openCamera();
   const isPlain = () => camera.getMediaStreamTrack(true) === camera._originMediaStreamTrack;
   await Promise.all([camera.setBeautyEffect(true), camera.setBeautyEffect(false)]);
   expect(isPlain()).toBe(true);

@@ -33,6 +33,7 @@ export function closeAll(): void {
   document.body.replaceChildren();
 }
 
+/** Other sizes are for the last camera alone: the pages of all test files share the first one, and its size. */
 export async function openCamera(
   options: CameraOptions = { encoderConfig: '480p_1' },
 ): Promise<CameraVideoTrack> {
