@@ -69,8 +69,10 @@ export const roomAroundSlide = (page: Page): Promise<number> =>
     );
     const { left, top, right, bottom } = slide!;
     const floor = pager?.top ?? board!.bottom;
+    // A short toolbar stands beside the slide or below it.
+    const besideToolbar = Math.max(left - toolbar!.right, toolbar!.top - bottom);
     return Math.round(
-      Math.min(left - toolbar!.right, top - board!.top, board!.right - right, floor - bottom),
+      Math.min(besideToolbar, left - board!.left, top - board!.top, board!.right - right, floor - bottom),
     );
   });
 
