@@ -13,6 +13,7 @@ export { Loading, type UploadItem } from './feedback/Loading';
 export { Modal } from './feedback/Modal';
 export { ModalMask } from './feedback/ModalMask';
 export { Toast } from './feedback/Toast';
+export { useFocusHome } from './hooks/useFocusHome';
 export { useMediaTrackPlayer } from './hooks/useMediaTrackPlayer';
 export { useMounted } from './hooks/useMounted';
 export { I18nProvider } from './i18n/I18nProvider';

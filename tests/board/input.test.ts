@@ -89,16 +89,14 @@ it('shows a text whole to its writer, past the edge, and to whoever has a wider 
   await tom.tool('text');
   await tom.page.mouse.click(650, 300);
   await tom.page.locator('.textarea-container .my-textarea').waitFor();
-  await tom.page.keyboard.type('far beyond the edge');
+  await tom.page.keyboard.type('past the edge', { delay: 50 });
   const field = (painter: Painter) => painter.page.locator('.textarea-container textarea');
-  await expect.poll(() => field(amy).inputValue()).toBe('far beyond the edge');
-  const expectWhole = async (painter: Painter) => {
-    const right = async () => {
-      const { x, width } = (await field(painter).boundingBox())!;
-      return x + width;
-    };
-    await expect.poll(right).toBeLessThan(800);
+  await expect.poll(() => field(amy).inputValue()).toBe('past the edge');
+  const endOf = async (painter: Painter) => {
+    const { x, width } = (await field(painter).boundingBox())!;
+    return x + width;
   };
+  const expectWhole = (painter: Painter) => expect.poll(() => endOf(painter)).toBeLessThan(800);
   await expectWhole(tom);
   await expectWhole(amy);
   expect(await field(amy).evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
@@ -106,6 +104,8 @@ it('shows a text whole to its writer, past the edge, and to whoever has a wider 
   await expect
     .poll(async () => (await mark.boundingBox())!.y)
     .toBeGreaterThan(300 + (await field(amy).boundingBox())!.height);
+  // His view went along once, and no further.
+  expect(await endOf(tom)).toBeGreaterThan(400);
 
   await tom.page.keyboard.press('Escape');
   await tom.page.locator('.my-textarea').waitFor({ state: 'detached' });

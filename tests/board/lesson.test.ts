@@ -117,3 +117,24 @@ it('shows everybody what the teacher looks at, on a screen of any size, until he
   await expect.poll(() => cameraOf(tom)).toBeCloseTo(1.5876 * 1.1, 3);
   expect(await pointed()).toBe(before);
 });
+
+it("shades what the teacher doesn't see, also on a board that becomes higher and while its user types past the edge", async () => {
+  const { amy } = await lesson();
+  /** Where what is lit begins. */
+  const corner = () =>
+    amy.page.evaluate(() => {
+      const lit = document.querySelector<HTMLElement>('.unseen-shade > div');
+      const point = lit && board.room!.convertToPointInWorld({ x: lit.offsetLeft, y: lit.offsetTop });
+      return point && [point.x, point.y];
+    });
+  const teachersCorner = [-400, -300].map((value) => expect.closeTo(value, -1));
+  await amy.page.evaluate(() => (document.getElementById('board')!.style.height = '700px'));
+  await expect.poll(corner).toEqual(teachersCorner);
+
+  await amy.tool('text');
+  await amy.page.mouse.click(700, 300);
+  await amy.page.keyboard.type('Who waits in this queue?');
+  const isPast = () => amy.page.evaluate(() => board.room!.convertToPointInWorld({ x: 0, y: 0 }).x > -300);
+  await expect.poll(isPast).toBe(true);
+  await expect.poll(corner).toEqual(teachersCorner);
+});

@@ -85,6 +85,12 @@ it.each<NonNullable<Entry['kind']>>(['One to One Classroom', 'Interactive Small 
     // The slide can be seen while she writes to the others.
     await amy.page.getByRole('button', { name: 'message' }).click();
     await expect.poll(() => flaws(amy.page)).toEqual([]);
+    await tom.page.locator('.cabinet-tool').hover();
+    await tom.page.getByRole('button', { name: 'Screen Share' }).click();
+    const board = await amy.page.locator('.board-view').boundingBox();
+    await expect.poll(() => amy.page.locator('.shared-screen').boundingBox(), PATIENCE).toEqual(board);
+    await tom.page.getByRole('button', { name: 'Stop Screen Share' }).click();
+    await amy.page.locator('.shared-screen').waitFor({ state: 'detached' });
 
     // Turned, all faces stand beside the chat, and turned back it is as before.
     await amy.page.setViewportSize({ width: 844, height: 390 });

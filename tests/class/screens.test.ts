@@ -40,7 +40,7 @@ it('keeps a message that could not be sent, says so once, and sends it again', a
   const field = page.getByRole('textbox', { name: 'Please Input Message' });
   await field.fill('lost');
   await page.route('**/chat', (route) => route.fulfill({ json: { code: 1, msg: 'no' } }));
-  const toasts = page.getByText('Failed to send chat');
+  const toasts = page.getByText('Details: no');
   const unsent = page.getByRole('log').getByText('Not sent.');
   const again = page.getByRole('button', { name: 'Send again' });
   for (const send of [() => field.press('Enter'), () => again.click(), () => again.click()]) {

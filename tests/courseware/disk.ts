@@ -69,9 +69,11 @@ export const roomAroundSlide = (page: Page): Promise<number> =>
     );
     const { left, top, right, bottom } = slide!;
     const floor = pager?.top ?? board!.bottom;
-    // A short toolbar stands in the corner: the slide is beside it or above.
+    // A short toolbar stands beside the slide or below it.
     const besideToolbar = Math.max(left - toolbar!.right, toolbar!.top - bottom);
-    return Math.round(Math.min(besideToolbar, top - board!.top, board!.right - right, floor - bottom));
+    return Math.round(
+      Math.min(besideToolbar, left - board!.left, top - board!.top, board!.right - right, floor - bottom),
+    );
   });
 
 /** From the middle of the board; in pixels. */

@@ -7,7 +7,7 @@ import {
   useRecordingContext,
   useRoomContext,
 } from '../../stores';
-import { BizHeader, type BizHeaderProps, transI18n } from '../../ui-kit';
+import { BizHeader, type BizHeaderProps, transI18n, useFocusHome } from '../../ui-kit';
 import { ExitDialog } from '../dialogs/ExitDialog';
 import { RecordDialog } from '../dialogs/RecordDialog';
 import { SettingDialog } from '../dialogs/SettingDialog';
@@ -47,6 +47,7 @@ export const NavigationBar = observer(function NavigationBar() {
     <BizHeader
       userType={roomInfo.userRole === EduRoleTypeEnum.teacher ? 'teacher' : 'student'}
       title={roomInfo.roomName}
+      titleRef={useFocusHome()}
       classState={outage ? 'outage' : liveClassStatus.classState}
       classStatusText={outage ? transI18n(`nav.${outage}`) : statusText(liveClassStatus)}
       isNative={isNative}

@@ -47,7 +47,7 @@ it('loads an app once for each window, with the properties of that moment', asyn
   render(<AppPluginLayer />);
   await open();
   act(() => runInAction(() => void (properties.left = 4)));
-  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }));
   expect(timer.extAppWillUnload).toHaveBeenCalledTimes(1);
   await open();
   expect(timer.extAppDidLoad.mock.calls.map(([, context]) => context.properties)).toEqual([

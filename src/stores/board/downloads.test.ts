@@ -39,7 +39,11 @@ it('fetches before any list was built, and lets each download end without touchi
     downloads.downloadList.map(({ progress, download, hasFailed }) =>
       hasFailed ? 'failed' : `${progress}${download ? '…' : ''}`,
     );
+  let serve = (_isServed: boolean) => {};
+  coursewareCache.isServed = new Promise((resolve) => (serve = resolve));
   const [a, b, c] = tasks.map((task) => downloads.startDownload(task));
+  await vi.waitFor(() => expect(rows()).toEqual(['0…', '0…', '0…']));
+  serve(true);
   await vi.waitFor(() => expect(fetching.size).toBe(3));
   for (const [index, task] of tasks.entries()) fetching.get(task)!.report(10 * (index + 1));
 

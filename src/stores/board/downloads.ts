@@ -29,8 +29,8 @@ export class CoursewareDownloads {
   downloadList: DownloadItem[] = [];
   /** Per cent, by task. */
   progressMap: Record<string, number> = {};
-  /** Of the downloads under way, by task. */
-  private readonly controllers = new Map<string, AbortController>();
+  /** Of the downloads under way, by task. There is none before the first bytes. */
+  private readonly controllers = new Map<string, AbortController | undefined>();
   private readonly failed = new Set<string>();
   private lastRefresh: Promise<unknown> = Promise.resolve();
 
@@ -123,7 +123,7 @@ export class CoursewareDownloads {
 
   /** At the end of a class. */
   abortAll(): void {
-    for (const controller of this.controllers.values()) controller.abort();
+    for (const controller of this.controllers.values()) controller?.abort();
     this.controllers.clear();
     this.failed.clear();
   }
@@ -135,6 +135,7 @@ export class CoursewareDownloads {
   private async download(taskUuid: string): Promise<void> {
     if (!this.isListed(taskUuid)) await this.refreshState();
     this.updateDownloadById(taskUuid, { download: true, hasFailed: false });
+    if (!this.controllers.has(taskUuid)) this.controllers.set(taskUuid, undefined);
     this.failed.delete(taskUuid);
     let own: AbortController | undefined;
     try {

@@ -19,11 +19,12 @@ const isComposing = ({ nativeEvent }: KeyboardEvent) =>
 
 export function ChatInput({ chatText = '', disabled, onText, send }: ChatInputProps) {
   const [isFocused, setFocused] = useState(false);
+  const [isWriting, setWriting] = useState(false);
   const report = () => {
     send().catch((error: unknown) => console.error('a chat message was not sent', error));
   };
   const press = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || isComposing(event) || event.shiftKey || event.altKey) return;
+    if (disabled || event.key !== 'Enter' || isComposing(event) || event.shiftKey || event.altKey) return;
     event.preventDefault();
     if (event.ctrlKey) onText?.(`${chatText}\n`);
     else report();
@@ -35,11 +36,20 @@ export function ChatInput({ chatText = '', disabled, onText, send }: ChatInputPr
         aria-label={transI18n('placeholder.input_message')}
         placeholder={transI18n('placeholder.input_message')}
         value={chatText}
-        disabled={disabled}
+        // A field that goes off loses the focus, and the board would take the keys of a half-written sentence.
+        disabled={disabled && !isWriting}
+        readOnly={disabled}
+        aria-disabled={disabled}
         onChange={(event) => onText?.(event.target.value)}
         onKeyDown={press}
-        onFocus={() => setFocused(true)}
-        onBlur={() => setFocused(chatText !== '')}
+        onFocus={() => {
+          setFocused(true);
+          setWriting(true);
+        }}
+        onBlur={() => {
+          setFocused(chatText !== '');
+          setWriting(false);
+        }}
       />
       <Button disabled={disabled} onClick={report}>
         {transI18n('send')}

@@ -1,10 +1,11 @@
+import type { RefObject } from 'react';
 import { IconButton } from '../base/IconButton';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
 import type { ChatMessage, ChatPanelProps } from './chat-props';
 import { ChatHistory } from './ChatHistory';
 import { ChatInput } from './ChatInput';
-import { useHistoryScroll } from './useHistoryScroll';
+import { type ReadingPlace, useHistoryScroll } from './useHistoryScroll';
 
 function ChatHeader({
   canChatting = false,
@@ -37,10 +38,10 @@ function ChatHeader({
 
 const NOTHING: ChatMessage[] = [];
 
-export function ChatPanel(props: ChatPanelProps) {
+export function ChatPanel({ place, ...props }: ChatPanelProps & { place: RefObject<ReadingPlace> }) {
   const { messages = NOTHING, canChatting = false, isHost = false, isListener = false, chatText } = props;
   const { onText, onSend, onSendAgain, onPullFresh } = props;
-  const scroll = useHistoryScroll(messages, onPullFresh);
+  const scroll = useHistoryScroll(messages, place, onPullFresh);
   const send = async () => {
     await onSend?.();
     scroll.followEnd();

@@ -130,6 +130,18 @@ it('tells who reads further up that something new came below, and leads there', 
   expect(news.query()).toBeNull();
 });
 
+it('comes back to the message that was being read when the chat was closed', async () => {
+  const { rerender } = render(room({ messages: messages(1, 20) }));
+  await userEvent.wheel(page.getByRole('log'), { delta: { y: -200 } });
+  await expect.poll(() => placeOf('message 20')).toBeGreaterThan(360);
+  const place = placeOf('message 15');
+  rerender(room({ messages: messages(1, 20), collapse: true }));
+  await expect.poll(() => page.getByRole('log').query()).toBeNull();
+  rerender(room({ messages: messages(1, 21) }));
+  await expect.element(page.getByRole('button', { name: 'New messages' })).toBeVisible();
+  expect(placeOf('message 15')).toBeCloseTo(place, 0);
+});
+
 it('marks who leads the class, whatever others call themselves', () => {
   const from = (id: number, username: string, role: string) => ({ ...message(id), username, role });
   const { container } = render(

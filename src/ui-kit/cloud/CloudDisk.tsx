@@ -35,7 +35,7 @@ export function CloudDisk({ activeKey, onChange, onClose, children, ...panes }: 
       <IconButton
         className="cloud-close"
         icon={<Icon type="close" />}
-        label={transI18n('cloud.close')}
+        label={transI18n('close')}
         onClick={() => onClose()}
       />
       <div className="cloud-overlay">{children}</div>

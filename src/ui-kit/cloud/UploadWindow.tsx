@@ -45,8 +45,8 @@ function Failure({ item, failure, onCancel, onRetry }: UploadWindowProps) {
       onOk={onRetry}
       onKeyDown={closeAlone}
       footer={[
-        <Button key="close" type="secondary" action="cancel">
-          {transI18n('cloud.close')}
+        <Button key="cancel" type="secondary" action="cancel">
+          {transI18n('toast.cancel')}
         </Button>,
         <Button key="retry" action="ok">
           {transI18n('cloud.retry')}

@@ -72,7 +72,7 @@ export function Modal({
           <IconButton
             className="modal-title-close"
             icon={<Icon type={goesBack ? 'backward' : 'close'} />}
-            label={transI18n(goesBack ? 'nav.back' : 'toast.cancel')}
+            label={transI18n(goesBack ? 'nav.back' : 'close')}
             onClick={() => void run(onCancel)}
           />
         )}

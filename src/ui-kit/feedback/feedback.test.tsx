@@ -46,7 +46,7 @@ it('ties the buttons of a dialog, its close control and escape to its handlers',
   );
   fireEvent.click(screen.getByText('Yes'));
   fireEvent.click(screen.getByText('No'));
-  fireEvent.click(screen.getByLabelText('Cancel'));
+  fireEvent.click(screen.getByLabelText('Close'));
   fireEvent.keyDown(screen.getByRole('dialog', { name: 'Sure?' }), { key: 'Escape' });
   expect(calls).toEqual(['ok', 'cancel', 'cancel', 'cancel']);
 });

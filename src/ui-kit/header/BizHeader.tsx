@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, Ref } from 'react';
 import { IconButton } from '../base/IconButton';
 import { Inline } from '../base/Inline';
 import { classNames } from '../class-names';
@@ -10,6 +10,7 @@ import { type NetworkMonitor, SignalIcon, SignalPanel } from './SignalPanel';
 
 export interface BizHeaderProps extends Omit<ComponentProps<'header'>, 'title' | 'onClick'> {
   title?: string;
+  titleRef?: Ref<HTMLHeadingElement>;
   /** "pre-class", "in-class", "end-class", or "outage" while a line is away; anything else keeps the default colour. */
   classState?: string;
   classStatusText?: string;
@@ -31,6 +32,7 @@ const STATUS_COLORS: Record<string, string> = {
 /** The bar on top of the room. */
 export function BizHeader({
   title,
+  titleRef,
   classState = '',
   classStatusText,
   isRecording = false,
@@ -50,7 +52,9 @@ export function BizHeader({
         </button>
       </Popover>
       <div className="biz-header-title">
-        <h1 title={title}>{title}</h1>
+        <h1 ref={titleRef} tabIndex={-1} title={title}>
+          {title}
+        </h1>
         <Inline
           className={classNames('biz-header-status', classState === 'end-class' && 'biz-header-ended')}
           color={STATUS_COLORS[classState]}

@@ -23,12 +23,26 @@ function Line({ label, children }: { label: string; children: ReactNode }) {
   );
 }
 
-function Link({ text, onClick }: { text: string; onClick: () => unknown }) {
+interface LinkLineProps {
+  label: string;
+  text: string;
+  onClick: () => unknown;
+}
+
+function LinkLine({ label, text, onClick }: LinkLineProps) {
+  const [what, action] = [transI18n(`home-about.${label}`), transI18n(`home-about.${text}`)];
   return (
-    <button type="button" className="about-link" onClick={() => onClick()}>
-      {transI18n(`home-about.${text}`)}
-      <Icon type="forward" size={16} />
-    </button>
+    <Line label={label}>
+      <button
+        type="button"
+        className="about-link"
+        aria-label={`${action}: ${what}`}
+        onClick={() => onClick()}
+      >
+        {action}
+        <Icon type="forward" size={16} />
+      </button>
+    </Line>
   );
 }
 
@@ -54,15 +68,9 @@ export function HomeAbout({
           <div className="about-version">Version: Tovra Classroom_{version}</div>
         </div>
       </div>
-      <Line label="privacy-policy">
-        <Link text="check" onClick={onLookPrivate} />
-      </Line>
-      <Line label="product-disclaimer">
-        <Link text="check" onClick={onLookDeclare} />
-      </Line>
-      <Line label="sign-up">
-        <Link text="register" onClick={onRegiste} />
-      </Line>
+      <LinkLine label="privacy-policy" text="check" onClick={onLookPrivate} />
+      <LinkLine label="product-disclaimer" text="check" onClick={onLookDeclare} />
+      <LinkLine label="sign-up" text="register" onClick={onRegiste} />
       <Line label="version-time">{publishDate}</Line>
       <Line label="sdk-version">Ver {SDKVersion}</Line>
       <Line label="classroom-version">Ver {classroomVersion}</Line>

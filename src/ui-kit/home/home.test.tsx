@@ -37,7 +37,7 @@ it('goes from About to the disclaimer and back, and to pages of the chosen langu
   expect(screen.getAllByRole('dialog')).toHaveLength(1);
   fireEvent.click(screen.getByRole('button', { name: 'Back' }));
   expect(screen.getByText('Version Time')).toBeTruthy();
-  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }));
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(document.activeElement).toBe(about);
 });

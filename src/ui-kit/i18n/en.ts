@@ -90,6 +90,8 @@ export const en = {
     camera_on: 'Camera on',
     camera_off: 'Camera off',
     board_granted: 'Can use the whiteboard',
+    previous: 'Previous students',
+    next: 'More students',
   },
   chat: {
     new_messages: 'New messages',
@@ -331,7 +333,6 @@ export const en = {
     open_failed: "The file couldn't be opened",
     delete_failed: "The files couldn't be deleted",
     retry: 'Try again',
-    close: 'Close',
     check_all: 'Select all',
     no_files: 'No files yet',
     failure: {
@@ -493,6 +494,7 @@ export const en = {
   message: 'message',
   en: 'English',
   send: 'Send',
+  close: 'Close',
   'Close Microphone': 'close microphone',
   'Open Microphone': 'open microphone',
   'Close Camera': 'close camera',

@@ -97,6 +97,8 @@ export const zh: Chinese = {
     camera_on: '摄像头已开启',
     camera_off: '摄像头已关闭',
     board_granted: '可以使用白板',
+    previous: '前面的学生',
+    next: '后面的学生',
   },
   chat: {
     new_messages: '有新消息',
@@ -329,7 +331,6 @@ export const zh: Chinese = {
     open_failed: '无法打开文件',
     delete_failed: '删除失败',
     retry: '重试',
-    close: '关闭',
     check_all: '全选',
     no_files: '暂无文件',
     failure: {
@@ -490,6 +491,7 @@ export const zh: Chinese = {
   message: '消息',
   zh: '中文',
   send: '发送',
+  close: '关闭',
   'Close Microphone': '禁用麦克风',
   'Open Microphone': '开启麦克风',
   'Close Camera': '禁用摄像头',

@@ -43,8 +43,13 @@ export function Layer(props: LayerProps) {
   const content = useRef<HTMLDivElement>(null);
   const container = useLayerContainer();
   const isUpright = useRoomForm() === 'upright';
-  const keepOpenOnAnchor = (event: Event) => {
-    if (anchorElement.current?.contains(event.target as Node)) event.preventDefault();
+  const closeFromOutside = ({ target }: Event) => {
+    if (!anchorElement.current?.contains(target as Node)) state.setOpen(false);
+  };
+  /** Of a tooltip and the dialog under it, the user means the dialog. */
+  const closeByKey = (event: Event) => {
+    if (props.role !== 'tooltip') event.preventDefault();
+    state.setOpen(false);
   };
   // The focus would be lost with the element that has it.
   useLayoutEffect(() => {
@@ -74,11 +79,7 @@ export function Layer(props: LayerProps) {
       </Popper.Anchor>
       <Presence.Root present={state.open}>
         <Portal.Root asChild container={container}>
-          <DismissableLayer.Root
-            asChild
-            onInteractOutside={keepOpenOnAnchor}
-            onDismiss={() => state.setOpen(false)}
-          >
+          <DismissableLayer.Root asChild onInteractOutside={closeFromOutside} onEscapeKeyDown={closeByKey}>
             <Popper.Content
               {...anchoring(placement, isUpright, anchorHeight)}
               ref={content}
@@ -92,7 +93,11 @@ export function Layer(props: LayerProps) {
               onPointerEnter={state.stay}
               onPointerLeave={state.leave}
               // The tooltip of the control with the focus lies on top, and would keep the key to itself.
-              onKeyDown={({ key }) => key === 'Escape' && state.setOpen(false)}
+              onKeyDown={(event) => {
+                if (event.key !== 'Escape') return;
+                event.preventDefault();
+                state.setOpen(false);
+              }}
             >
               {props.children}
             </Popper.Content>

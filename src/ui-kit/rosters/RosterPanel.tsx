@@ -53,11 +53,7 @@ export function RosterPanel({
         <h2 id={titleId} title={title}>
           {title}
         </h2>
-        <IconButton
-          icon={<Icon type="close" />}
-          label={transI18n('toast.cancel')}
-          onClick={() => onClose()}
-        />
+        <IconButton icon={<Icon type="close" />} label={transI18n('close')} onClick={() => onClose()} />
       </div>
       <div className="roster-header">
         <div className="roster-staff">

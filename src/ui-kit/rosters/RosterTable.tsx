@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useId } from 'react';
 import { Col, Row, Table, TableHeader } from '../base/table';
 import { useAnswer } from '../hooks/useAnswer';
 import { transI18n } from '../i18n/translator';
@@ -16,13 +16,18 @@ type RosterTableProps = Pick<RosterProps, 'role' | 'localUserUuid' | 'onClick'> 
 /** The last click counts, however long a device takes. */
 const DEVICES: RosterColumn['action'][] = ['camera', 'mic'];
 
-type CellProps = Omit<RosterTableProps, 'rows' | 'columns'> & { row: RosterRow; column: RosterColumn };
+type CellProps = Omit<RosterTableProps, 'rows' | 'columns'> & {
+  row: RosterRow;
+  column: RosterColumn;
+  /** Of the element with the user's name. */
+  nameId: string;
+};
 
 const CellButton = ({ onClick, ...rest }: ComponentProps<'button'>) => (
   <button type="button" {...rest} {...useAnswer(onClick)} className="icon-btn" />
 );
 
-function Cell({ row, column, userType, onClick, ...viewer }: CellProps) {
+function Cell({ row, column, nameId, userType, onClick, ...viewer }: CellProps) {
   const { key, name, action, render } = column;
   const operable = isOperable(viewer, row, key);
   const value = key === 'kickOut' ? undefined : row[key];
@@ -37,6 +42,8 @@ function Cell({ row, column, userType, onClick, ...viewer }: CellProps) {
     <CellButton
       title={transI18n(name)}
       aria-label={transI18n(name)}
+      // All rows have the same buttons.
+      aria-describedby={nameId}
       aria-pressed={key === 'kickOut' ? undefined : Boolean(value)}
       disabled={!operable}
       onClick={DEVICES.includes(action) ? () => void answer() : answer}
@@ -47,6 +54,7 @@ function Cell({ row, column, userType, onClick, ...viewer }: CellProps) {
 }
 
 export function RosterTable({ rows, columns, role = '', ...rest }: RosterTableProps) {
+  const id = useId();
   usePinyin(rows.map(({ name }) => name));
   const visible = columns.filter(
     ({ visibleRoles = [] }) => !visibleRoles.length || visibleRoles.includes(role),
@@ -61,15 +69,18 @@ export function RosterTable({ rows, columns, role = '', ...rest }: RosterTablePr
           </Col>
         ))}
       </TableHeader>
-      {sortRosterRows(rows).map((row) => (
-        <Row key={row.uid} border={1}>
-          {visible.map((column, index) => (
-            <Col key={column.key} align={align(index)}>
-              <Cell {...{ row, column, role }} {...rest} />
-            </Col>
-          ))}
-        </Row>
-      ))}
+      {sortRosterRows(rows).map((row, index) => {
+        const nameId = `${id}${index}`;
+        return (
+          <Row key={row.uid} border={1}>
+            {visible.map((column, place) => (
+              <Col key={column.key} id={column.key === 'name' ? nameId : undefined} align={align(place)}>
+                <Cell {...{ row, column, nameId, role }} {...rest} />
+              </Col>
+            ))}
+          </Row>
+        );
+      })}
     </Table>
   );
 }

@@ -51,7 +51,9 @@ it('reports the action and the user of a cell, and nothing for one that is grey'
   const rows = [person('amy', true), person('bob')];
   const { rerender } = render(<Roster role="teacher" dataSource={rows} onClick={click} />);
   screen.getAllByRole('button', { name: 'Microphone' }).forEach((cell) => fireEvent.click(cell));
-  screen.getAllByRole('button', { name: 'Kick' }).forEach((cell) => fireEvent.click(cell));
+  // Each says whose it is.
+  for (const description of ['amy', 'bob'])
+    fireEvent.click(screen.getByRole('button', { name: 'Kick', description }));
   expect(click.mock.calls).toEqual([
     ['mic', 'amy'],
     ['kickOut', 'amy'],

@@ -56,7 +56,7 @@ export function VideoMarqueeList({
   const { strip, isOverflowing, measure, move } = useStrip();
   const count = videoStreamList.length;
   useEffect(measure, [measure, count]);
-  const labels = { backward: transI18n('tool.prev'), forward: transI18n('tool.next') };
+  const labels = { backward: transI18n('tile.previous'), forward: transI18n('tile.next') };
   const button = (type: 'backward' | 'forward', items: number) => (
     <button
       type="button"

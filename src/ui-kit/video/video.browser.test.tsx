@@ -19,7 +19,7 @@ const users = (count: number) =>
 
 it('offers to scroll as soon as the tiles no longer fit', async () => {
   const { container, rerender } = render(row(users(2)));
-  const next = page.getByRole('button', { name: 'forward' });
+  const next = page.getByRole('button', { name: 'More students' });
   await expect.element(next).not.toBeInTheDocument();
   rerender(row(users(9)));
   await userEvent.click(next);

@@ -2,7 +2,15 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { useGlobalContext, usePretestContext } from '../../../stores';
-import { Button, CameraPlaceHolder, type DeviceKind, Modal, Pretest, transI18n } from '../../../ui-kit';
+import {
+  Button,
+  CameraPlaceHolder,
+  type DeviceKind,
+  Modal,
+  Pretest,
+  transI18n,
+  useFocusHome,
+} from '../../../ui-kit';
 import { hosts } from '../../../wire/settings';
 import { RendererView } from '../../containers/RendererView';
 import { logFailure } from '../../log-failure';
@@ -32,6 +40,7 @@ export const PretestPage = observer(function PretestPage() {
   return (
     <div className="pretest-page">
       <Modal
+        ref={useFocusHome()}
         title={transI18n('pretest.settingTitle')}
         width={720}
         closable={false}

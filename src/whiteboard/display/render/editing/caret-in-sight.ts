@@ -11,6 +11,7 @@ import { ROOT_CLASS } from '../style/inject';
 const ROOM = 1.5;
 /** Of what can be seen: where a caret is put that has left it. More is to come on its right. */
 const PLACE: Point = { x: 0.6, y: 0.5 };
+const STRAIGHT: Point = { x: 0, y: 0 };
 
 interface Sight {
   /** What can be seen without a glance. */
@@ -85,8 +86,8 @@ function sightOf(field: Element, screen: ScreenImplement): Sight {
   return { area: onScene(openPartOf(board)), covers: coversOf(field).map(onScene) };
 }
 
-/** Lets the view go along with a caret that leaves it, and back again with the next line. */
-function follower(screen: ScreenImplement): (caret: Rectangle) => void {
+/** Lets the view go along with a caret that leaves it, and back again with the next line. Tells whether it went. */
+function follower(screen: ScreenImplement): (caret: Rectangle) => boolean {
   let home = visionOf(screen);
   return (caret) => {
     const { originX, originY, width, height } = visionOf(screen);
@@ -94,11 +95,13 @@ function follower(screen: ScreenImplement): (caret: Rectangle) => void {
     if (isResized) home = visionOf(screen);
     const now = { x: originX - home.originX, y: originY - home.originY };
     const { x, y } = glanceAt(caret, { area: home, covers: [] }, now);
-    if (x === now.x && y === now.y) return;
+    if (x === now.x && y === now.y) return false;
     screen.context.scrollTo?.({
       centerX: home.originX + x + width / 2,
       centerY: home.originY + y + height / 2,
     });
+    const moved = visionOf(screen);
+    return moved.originX !== originX || moved.originY !== originY;
   };
 }
 
@@ -120,8 +123,10 @@ export function useCaretInSight(
       if (!field.current) return;
       const caret = caretOf(field.current, shape);
       // Near the edge a look is enough: a short word there moves nobody's view.
-      follow({ ...caret, width: 0, height: 0 });
-      glance.moveTo(glanceAt(caret, sightOf(field.current, screen), glance.target));
+      const hasFollowed = follow({ ...caret, width: 0, height: 0 });
+      // A view that went along needs no glance on top of it.
+      const now = hasFollowed ? STRAIGHT : glance.target;
+      glance.moveTo(glanceAt(caret, sightOf(field.current, screen), now));
     };
     const end = new AbortController();
     const { signal } = end;
@@ -133,7 +138,7 @@ export function useCaretInSight(
     return () => {
       end.abort();
       screen.removeSizeUpdatedListener(look);
-      glance.moveTo({ x: 0, y: 0 });
+      glance.moveTo(STRAIGHT);
     };
   }, [field, shape, screen, isMine]);
 }
