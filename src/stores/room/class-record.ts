@@ -26,8 +26,13 @@ export class ClassRecord {
       classState: observable,
       isRecorded: observable,
       canChatting: observable,
+      updateStreamList: action,
       clear: action,
     });
+  }
+
+  updateStreamList(streams: EduStream[]): void {
+    this.streams = streams;
   }
 
   /** The room was left. */

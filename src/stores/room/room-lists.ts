@@ -54,7 +54,7 @@ export function takeStreams(
   { record, sceneStore, roomInfo }: RoomStore,
   classroom: EduClassroomManager,
 ): void {
-  record.streams = begunStreams(classroom);
+  record.updateStreamList(begunStreams(classroom));
   if (roomInfo.userRole !== EduRoleTypeEnum.teacher)
     sceneStore.sharing = sceneStore.screenShareStreamList.length > 0;
 }

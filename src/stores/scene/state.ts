@@ -112,13 +112,21 @@ export abstract class SceneState extends IntervalHost {
     return this.record.canChatting;
   }
 
-  /** Without screens. */
+  get recordState(): boolean {
+    return this.record.isRecorded;
+  }
+
+  /** With screens. */
+  get _streamList(): EduStream[] {
+    return this.record.streams;
+  }
+
   get streamList(): EduStream[] {
-    return this.record.streams.filter(({ videoSourceType }) => videoSourceType !== EduVideoSourceType.screen);
+    return this._streamList.filter(({ videoSourceType }) => videoSourceType !== EduVideoSourceType.screen);
   }
 
   get screenShareStreamList(): EduStream[] {
-    return this.record.streams.filter(({ videoSourceType }) => videoSourceType === EduVideoSourceType.screen);
+    return this._streamList.filter(({ videoSourceType }) => videoSourceType === EduVideoSourceType.screen);
   }
 
   get cameraEduStream(): EduStream | undefined {
@@ -141,8 +149,12 @@ export abstract class SceneState extends IntervalHost {
     return this.appStore.mediaStore.remoteUsersRenderer;
   }
 
-  get roomManager(): EduClassroomManager | undefined {
+  get _roomManager(): EduClassroomManager | undefined {
     return this.record.manager;
+  }
+
+  get roomManager(): EduClassroomManager | undefined {
+    return this._roomManager;
   }
 
   get roomInfo(): RoomInfo {
@@ -171,11 +183,15 @@ export abstract class SceneState extends IntervalHost {
   }
 
   get isRecording(): boolean {
-    return this.record.isRecorded;
+    return this.recordState;
   }
 
   get teacherUuid(): string {
     return this.userList.find(({ role }) => role === EduRoleType.teacher)?.userUuid ?? '';
+  }
+
+  updateStreamList(streams: EduStream[]): void {
+    this.record.updateStreamList(streams);
   }
 
   getUserBy(userUuid: string): EduUser | undefined {
