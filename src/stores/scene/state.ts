@@ -52,7 +52,8 @@ export abstract class SceneState extends IntervalHost {
 
   constructor(readonly appStore: AppStore) {
     super();
-    makeObservable(this, {
+    makeObservable<this, 'usersById'>(this, {
+      usersById: computed,
       _cameraEduStream: observableRef,
       _screenEduStream: observableRef,
       _cameraRenderer: observableRef,
@@ -195,7 +196,7 @@ export abstract class SceneState extends IntervalHost {
   }
 
   getUserBy(userUuid: string): EduUser | undefined {
-    return this.userList.find((user) => user.userUuid === userUuid);
+    return this.usersById.get(userUuid);
   }
 
   /** The user's camera, for screens have streams of their own. */
@@ -208,6 +209,11 @@ export abstract class SceneState extends IntervalHost {
 
   isLocalStream({ userInfo }: EduStream): boolean {
     return userInfo.userUuid === this.userUuid;
+  }
+
+  /** A hall has a thousand, and each of its tiles and rows asks for its own. */
+  private get usersById(): Map<string, EduUser> {
+    return new Map(this.userList.map((user) => [user.userUuid, user]));
   }
 
   private get record(): Readonly<ClassRecord> {
