@@ -50,11 +50,8 @@ const begunStreams = (classroom: EduClassroomManager): EduStream[] =>
   (classroom.data?.streamList ?? []).filter(({ state }) => state).map(({ stream }) => stream);
 
 /** A teacher's own share is followed by its own stream. */
-export function takeStreams(
-  { record, sceneStore, roomInfo }: RoomStore,
-  classroom: EduClassroomManager,
-): void {
-  record.updateStreamList(begunStreams(classroom));
+export function takeStreams({ sceneStore, roomInfo }: RoomStore, classroom: EduClassroomManager): void {
+  sceneStore.updateStreamList(begunStreams(classroom));
   if (roomInfo.userRole !== EduRoleTypeEnum.teacher)
     sceneStore.sharing = sceneStore.screenShareStreamList.length > 0;
 }

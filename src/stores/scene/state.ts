@@ -191,6 +191,7 @@ export abstract class SceneState extends IntervalHost {
     return this.userList.find(({ role }) => role === EduRoleType.teacher)?.userUuid ?? '';
   }
 
+  /** For the room store, which has the list from the service. */
   updateStreamList(streams: EduStream[]): void {
     this.record.updateStreamList(streams);
   }
@@ -211,15 +212,6 @@ export abstract class SceneState extends IntervalHost {
     return userInfo.userUuid === this.userUuid;
   }
 
-  /** A hall has a thousand, and each of its tiles and rows asks for its own. */
-  private get usersById(): Map<string, EduUser> {
-    return new Map(this.userList.map((user) => [user.userUuid, user]));
-  }
-
-  private get record(): Readonly<ClassRecord> {
-    return this.appStore.roomStore.record;
-  }
-
   resetCameraTrack(): void {
     this._cameraRenderer = undefined;
   }
@@ -237,5 +229,14 @@ export abstract class SceneState extends IntervalHost {
     this._microphoneTrack = this._cameraRenderer = this._screenVideoRenderer = undefined;
     this._cameraEduStream = this._screenEduStream = undefined;
     this.customScreenShareItems = [];
+  }
+
+  /** A hall has a thousand, and each of its tiles and rows asks for its own. */
+  private get usersById(): Map<string, EduUser> {
+    return new Map(this.userList.map((user) => [user.userUuid, user]));
+  }
+
+  private get record(): Readonly<ClassRecord> {
+    return this.appStore.roomStore.record;
   }
 }
