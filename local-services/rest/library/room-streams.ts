@@ -15,7 +15,7 @@ import { rtcToken } from '../entry';
 import { list, oneOf, optionalName, record } from '../fields';
 import { EDU_ROOM, SCENE_ROOM } from '../paths';
 import type { Acting, Rights } from '../rights';
-import { checkOwnStream, checkStream, readChange, SCREEN, uuidOf } from '../streams';
+import { checkStream, readChange, SCREEN, uuidOf } from '../streams';
 import { causeOf, malformed } from './fields';
 import type { Reach } from './reach';
 
@@ -81,8 +81,9 @@ const screensOf = (member: Member): string[] =>
 
 /** That of the screen which the owner shares, or else always the same one. */
 export function screenUuidOf(room: Room, owner: Member, by: Member): string {
-  if (by === owner) checkOwnStream(room, by, '0', SHARED_SCREEN);
-  return screensOf(owner)[0] ?? (owner.screenUuid ??= room.reserveStream(owner));
+  const [shared] = screensOf(owner);
+  checkStream(room, by, owner, shared ?? '0', SHARED_SCREEN);
+  return shared ?? (owner.screenUuid ??= room.reserveStream(owner));
 }
 
 /** Streams by their uuid alone, and in batches. Who may do what is the same as on a user's path. */
