@@ -45,3 +45,13 @@ test('two people in a small class see exactly the messages of what they do', asy
   expect(tom.heard).toEqual(data.list.slice(1));
   expect(amy.heard).toEqual(data.list.slice(4, 8));
 });
+
+test('a teacher who asks twice for a screen, for want of an answer, shares one', async () => {
+  const eva = await new Person(services, 'eva', 'screens4', Role.teacher).join();
+  const share = async () => {
+    const { data } = await eva.stream('PUT', eva, '0', { videoSourceType: 2 });
+    return (data as { streamUuid: string }).streamUuid;
+  };
+  const uuid = await share();
+  expect([await share(), uuid === eva.streamUuid]).toEqual([uuid, false]);
+});
