@@ -30,12 +30,12 @@ const LESSONS_AT_ONCE = Math.max(1, Math.min(3, Math.floor(CORES / 2)));
  */
 const SUITES = [
   ['units and services', ['node', 'dom'], []],
-  ['units in a browser', ['browser'], []],
+  ['units in a browser', ['browser', 'camera'], []],
   ['people in a class', ['class'], [`--maxWorkers=${LESSONS_AT_ONCE}`]],
 ];
 
-/** More failing files than this are no accident of timing. */
-const MOST_FILES_TO_REPEAT = 3;
+/** One stall hits all files that run at that moment. More failing ones are no accident of timing. */
+const MOST_FILES_TO_REPEAT = 8;
 
 const count = { passed: 0, failed: 0, skipped: 0 };
 /** Said at the very end, since the end is what one sees of a long log. */

@@ -59,3 +59,13 @@ test('who has filled the classes that he opened opens no more, and everybody els
   expect(classrooms.open('class 0', 'eve')).toBe(classrooms.find('class 0'));
   expect(classrooms.open('one more', 'amy').uuid).toBe('one more');
 });
+
+test('a teacher who asks twice for a screen, for want of an answer, shares one', async () => {
+  const eva = await new Person(services, 'eva', 'screens4', Role.teacher).join();
+  const share = async () => {
+    const { data } = await eva.stream('PUT', eva, '0', { videoSourceType: 2 });
+    return (data as { streamUuid: string }).streamUuid;
+  };
+  const uuid = await share();
+  expect([await share(), uuid === eva.streamUuid]).toEqual([uuid, false]);
+});

@@ -1,5 +1,5 @@
 import { ReplyCode, Role, RoomType } from '../../src/wire/rest';
-import type { Member } from '../classroom/member';
+import { liveStreams, type Member } from '../classroom/member';
 import type { Room } from '../classroom/room';
 import { announceEnded, endStream, putStream, type StreamChange } from '../classroom/streams';
 import type { Host } from '../host';
@@ -19,7 +19,7 @@ export const streamRoutes = (host: Host, rights: Rights) => (router: Router) => 
     const { room, by, target } = rights.overUser(call);
     const change = readChange(call.body);
     checkStream(room, by, target, call.params.stream!, change);
-    const streamUuid = uuidOf(room, target, call.params.stream!);
+    const streamUuid = uuidOf(room, target, call.params.stream!, change);
     putStream(room, target, streamUuid, change, by);
     return { streamUuid, rtcToken: rtcToken(host, room, streamUuid) };
   });
@@ -42,9 +42,24 @@ export function readChange(body: Record<string, unknown>): StreamChange {
   return Object.fromEntries(Object.entries(change).filter(([, value]) => value !== undefined));
 }
 
-/** "0" asks for a new uuid; any other must have been given to this user before. */
-export function uuidOf(room: Room, owner: Member, asked: string): string {
-  if (asked === '0') return room.reserveStream(owner);
+export const screensOf = (member: Member): string[] =>
+  liveStreams(member).flatMap((stream) => (stream.videoSourceType === SCREEN ? stream.streamUuid : []));
+
+/** That of the screen which the owner shares, or else always the same one. */
+export const screenOf = (room: Room, owner: Member): string =>
+  screensOf(owner)[0] ?? (owner.screenUuid ??= room.reserveStream(owner));
+
+/**
+ * "0" asks for a new uuid; any other must have been given to this user before. Whoever hasn't heard the answer
+ * shares his screen with "0" again, and must not be there with two.
+ */
+export function uuidOf(
+  room: Room,
+  owner: Member,
+  asked: string,
+  { videoSourceType }: Pick<StreamChange, 'videoSourceType'>,
+): string {
+  if (asked === '0') return videoSourceType === SCREEN ? screenOf(room, owner) : room.reserveStream(owner);
   if (!owner.given.has(asked)) throw new Refusal(ReplyCode.notFound, 'No such stream of this user');
   return asked;
 }

@@ -1,3 +1,4 @@
+import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Attendant, backToReality, SimulatedClass } from './testing/simulated/class';
 import { pass } from './testing/simulated/clock';
@@ -128,6 +129,38 @@ test('whoever is cut off again in the moment of his return comes back the next t
   expect(amy.member!.room.chatMessageList).toHaveLength(1);
 });
 
+/** Nothing is captured really. */
+async function shareScreen({ member }: Attendant): Promise<void> {
+  const { media, scene } = member!;
+  const prepareScreenShare = async () => void Object.assign(media, { screenRenderer: { stop() {} } });
+  Object.assign(media, { prepareScreenShare, async startScreenShare() {}, async stopScreenShare() {} });
+  await scene.startOrStopSharing();
+}
+
+test('a screen that is stopped on a dead line is over for its user at once, and for the others when they can hear of it', async () => {
+  const { teacher: tom, students } = lesson;
+  for (const person of [tom, students[0]!]) void person.open();
+  await pass(3000);
+  void tom.do(() => shareScreen(tom));
+  await pass(3000);
+  const seen = () =>
+    [tom, students[0]!].map(({ member }) => {
+      const { sharing, screenShareStream } = member!.scene;
+      return sharing && Boolean(screenShareStream);
+    });
+  expect(seen()).toEqual([true, true]);
+  tom.line!.cut(25_000);
+  void tom.do(({ scene }) => scene.startOrStopSharing());
+  const shown: boolean[] = [];
+  const stop = autorun(() => shown.push(tom.member!.scene.sharing));
+  await pass(1);
+  expect(seen()).toEqual([false, true]);
+  await pass(40_000);
+  expect(seen()).toEqual([false, false]);
+  expect(shown).toEqual([false]);
+  stop();
+});
+
 const chatOf = ({ member }: Attendant) =>
   member!.room.chatMessageList.map(({ content, delivery = 'arrived' }) => `${content} ${delivery}`);
 
@@ -186,4 +219,37 @@ test('a token that is renewed in time carries the class over the end of the firs
   await pass(5000);
   expect([chatOf(amy), amy.member!.told]).toEqual([['tom 1 arrived', 'amy 1 arrived'], []]);
   expect(lesson.room.raisedHands).toEqual([amy.uuid]);
+});
+
+test('what is switched off after the token has expired stays off, and the class hears of it with the next one', async () => {
+  const { teacher: tom } = lesson;
+  void tom.open(60);
+  await pass(3000);
+  void tom.do(() => shareScreen(tom));
+  await pass(90_000);
+  const { media, scene } = tom.member!;
+  const sent = () =>
+    [...lesson.room.members.get(tom.uuid)!.streams.values()].map(
+      ({ state, videoState }) => state * videoState,
+    );
+  expect(sent()).toEqual([1, 1]);
+  void tom.do(() => scene.muteVideo(tom.uuid));
+  void tom.do(() => scene.startOrStopSharing());
+  await pass(5000);
+  void tom.renewToken();
+  await pass(30_000);
+  expect([sent(), media.camera, scene.sharing]).toEqual([[0, 0], false, false]);
+});
+
+test('whoever switches his camera off in the moment of his return is not seen again', async () => {
+  const { teacher: tom } = lesson;
+  void tom.open();
+  await pass(3000);
+  tom.line!.sleep(90_000);
+  await pass(90_001);
+  expect(lesson.room.present()).toEqual([]);
+  void tom.do(({ scene }) => scene.muteVideo(tom.uuid));
+  await pass(60_000);
+  const [stream] = lesson.room.members.get(tom.uuid)!.streams.values();
+  expect([stream!.state, stream!.videoState, tom.member!.media.camera]).toEqual([1, 0, false]);
 });

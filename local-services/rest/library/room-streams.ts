@@ -1,6 +1,6 @@
 import { ReplyCode } from '../../../src/wire/rest';
 import type { Cause } from '../../../src/wire/room';
-import { liveStreams, type Member } from '../../classroom/member';
+import type { Member } from '../../classroom/member';
 import type { Room } from '../../classroom/room';
 import {
   announceEnded,
@@ -15,7 +15,7 @@ import { rtcToken } from '../entry';
 import { list, oneOf, optionalName, record } from '../fields';
 import { EDU_ROOM, SCENE_ROOM } from '../paths';
 import type { Acting, Rights } from '../rights';
-import { checkStream, readChange, SCREEN, uuidOf } from '../streams';
+import { checkStream, readChange, SCREEN, screenOf, screensOf, uuidOf } from '../streams';
 import { causeOf, malformed } from './fields';
 import type { Reach } from './reach';
 
@@ -60,7 +60,7 @@ function putAll({ room, by }: Acting, streams: Named[], cause: Cause): string[] 
     return { target, streamUuid, change };
   });
   const changed = checked.map(({ target, streamUuid, change }) =>
-    changeStream(room, target, uuidOf(room, target, streamUuid), change),
+    changeStream(room, target, uuidOf(room, target, streamUuid, change), change),
   );
   announceStreams(room, changed, by, cause);
   return changed.map(({ stream }) => stream.streamUuid);
@@ -76,14 +76,9 @@ function endAll({ room, by }: Acting, streams: Pick<Named, 'target' | 'streamUui
 
 const isLive = ({ target, streamUuid }: Named): boolean => target.streams.get(streamUuid)?.state === 1;
 
-const screensOf = (member: Member): string[] =>
-  liveStreams(member).flatMap((stream) => (stream.videoSourceType === SCREEN ? stream.streamUuid : []));
-
-/** That of the screen which the owner shares, or else always the same one. */
 export function screenUuidOf(room: Room, owner: Member, by: Member): string {
-  const [shared] = screensOf(owner);
-  checkStream(room, by, owner, shared ?? '0', SHARED_SCREEN);
-  return shared ?? (owner.screenUuid ??= room.reserveStream(owner));
+  checkStream(room, by, owner, screensOf(owner)[0] ?? '0', SHARED_SCREEN);
+  return screenOf(room, owner);
 }
 
 /** Streams by their uuid alone, and in batches. Who may do what is the same as on a user's path. */

@@ -130,6 +130,23 @@ test('what changes while a step is under way becomes one step', async () => {
   expect(await asked()).toEqual(['unsubscribe 1 video']);
 });
 
+test('nobody overhears a private talk whose speaker stopped and began again while he was being received', async () => {
+  const { client, coordinator, asked } = start();
+  let finish = (): void => {};
+  client.answer = () => new Promise<void>((resolve) => (finish = resolve));
+  const play = vi.fn<() => void>();
+  const tom = { uid: 1, audioTrack: { isPlaying: false, play, setVolume() {} } } as unknown as RtcUser;
+  coordinator.addEduStreams([stream(1, true, true)]);
+  coordinator.addRtcStream(tom, 'audio');
+  expect(await asked()).toEqual(['subscribe 1 audio']);
+  coordinator.removeRtcStream(tom, 'audio');
+  coordinator.updateSubscribeOptions({ excludeAudioStreams: ['1'] });
+  coordinator.addRtcStream(tom, 'audio');
+  finish();
+  expect(await asked()).toEqual(['unsubscribe 1 audio']);
+  expect(play).not.toHaveBeenCalled();
+});
+
 test('whoever begins to speak after the class was turned down is as soft as the others', async () => {
   const { coordinator, asked } = start();
   const volumes: Record<number, number> = {};

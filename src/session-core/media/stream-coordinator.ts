@@ -232,7 +232,10 @@ export class StreamCoordinator extends Emitter<CoordinatorEvents> {
 
   private async take(user: RtcUser, kind: MediaKind): Promise<void> {
     await this.client?.subscribe(user, kind);
-    if (kind === 'audio') return this.play(user);
+    const id = String(user.uid);
+    // He may have stopped and begun again meanwhile, and be unwanted since.
+    if (this.rtcStreams(kind)?.has(id)) this.received[kind].add(id);
+    if (kind === 'audio') return this.resume(user, kind);
     console.log('Orvana-SDK client subscribe', user.uid);
     this.emit('user-published', user, kind);
   }

@@ -1,7 +1,8 @@
 import { reaction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi } from '../../services/edu-sdk-api';
-import { isRefusal } from '../room/failures';
+import { isLastingRefusal } from '../room/failures';
+import { pause } from '../wait';
 import type { MediaStore } from './index';
 
 /** Ms. The others would go on seeing a wrong word about a camera that works. */
@@ -21,26 +22,30 @@ export function reportDevices(store: MediaStore): void {
   const tell = async (): Promise<void> => {
     if (isTelling) return;
     isTelling = true;
+    let failures = 0;
     while (roomStore.roomJoined && sceneStore.joiningRTC && told !== read()) {
       const state = read();
-      if (await report(store)) told = state;
-      else await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      // Where the answer is lost, the service may have heard it all the same.
+      told = '';
+      const failure = await report(store);
+      if (!failure || isLastingRefusal(failure, ++failures)) told = state;
+      else await pause(RETRY_MS);
     }
     isTelling = false;
   };
   reaction(read, () => void tell());
 }
 
-/** False when it has to be said again. */
-async function report({ appStore, device: state }: MediaStore): Promise<boolean> {
+/** Resolves with what went wrong, if anything did. */
+async function report({ appStore, device: state }: MediaStore): Promise<unknown> {
   const { roomUuid, userUuid } = appStore.roomInfo;
   const microphone = appStore.sceneStore.isMicrophoneMissing ? 0 : 1;
   if (!state) BizLogger.info('[CAMERA] report camera device not working');
   try {
     await eduSDKApi.reportCameraState({ roomUuid, userUuid, state, microphone });
-    return true;
+    return undefined;
   } catch (error) {
     BizLogger.warn('[demo] action in report native device camera state failed, reason: ', error);
-    return isRefusal(error);
+    return error;
   }
 }

@@ -24,6 +24,13 @@ const isLineFailure = (error: GenericError): boolean =>
 
 const isTokenRefusal = (error: unknown): boolean => replyCodeOf(error) === String(ReplyCode.badToken);
 
+/** So many refusals in a row are believed: whoever comes back after an outage is no member again for some seconds. */
+const BELIEVED_REFUSALS = 4;
+
+/** The same within the class. It outlasts its token, too: the host page may bring a newer one at any time. */
+export const isLastingRefusal = (error: unknown, failures: number): boolean =>
+  failures >= BELIEVED_REFUSALS && isRefusal(error) && !isTokenRefusal(error);
+
 /** Why a class that was under way is over for the user. */
 export const lossOf = (error: GenericError): GenericError =>
   new GenericError(error, { errCode: isTokenRefusal(error) ? TOKEN_EXPIRED : ROOM_LOST });

@@ -118,11 +118,7 @@ export async function syncMainStream(
 function syncScreen({ sceneStore, roomInfo }: RoomStore, classroom: EduClassroomManager): void {
   if (roomInfo.userRole !== EduRoleTypeEnum.teacher) return;
   const screen = classroom.getLocalScreenData();
-  runInAction(() => {
-    sceneStore._screenEduStream = screen?.state ? screen.stream : undefined;
-    sceneStore.sharing = Boolean(screen?.state);
-  });
-  sceneStore.endEmptyShare();
+  sceneStore.takeScreen(screen?.state ? screen.stream : undefined);
 }
 
 export async function followLocalStream(

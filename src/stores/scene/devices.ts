@@ -3,6 +3,7 @@ import { BizLogger } from '../../services/biz-logger';
 import { devicePermission } from '../../services/device-permission';
 import { GenericErrorWrapper } from '../../session-core';
 import type { EncoderConfig } from '../../session-core/media/options';
+import type { EduStream } from '../../session-core/room/records';
 import type { AppStore } from '../root/app-store';
 import { allOf, inTime, TooLate } from '../wait';
 import { type Device, deviceFailure, isAwaited } from './device-error';
@@ -62,7 +63,7 @@ export abstract class SceneDevices extends SceneWork {
 
   /** Also while it opens: it may be that the user hasn't answered the browser yet. */
   async closeCamera(): Promise<void> {
-    if (!this.cameraEduStream?.hasVideo) this.streamWish.forgetMute('videoState');
+    this.forgetHeardMute('videoState', this.cameraEduStream?.hasVideo);
     this.resetCameraTrack();
     this.appStore.mediaStore.forgetLocalVideo();
     await this.cameraWish.drop(() => this.mediaService.closeCamera());
@@ -80,7 +81,7 @@ export abstract class SceneDevices extends SceneWork {
 
   /** Also while it opens: the teacher may have switched it off by then. */
   async closeMicrophone(): Promise<void> {
-    if (!this.cameraEduStream?.hasAudio) this.streamWish.forgetMute('audioState');
+    this.forgetHeardMute('audioState', this.cameraEduStream?.hasAudio);
     this.resetMicrophoneTrack();
     this.missMicrophone(false);
     await this.microphoneWish.drop(() => this.mediaService.closeMicrophone());
@@ -181,6 +182,11 @@ export abstract class SceneDevices extends SceneWork {
     super.reset();
     this.cameraLock = this.microphoneLock = false;
     this._hasCamera = this._hasMicrophone = undefined;
+  }
+
+  /** Without a stream the room says nothing: after an outage it comes back as it was, and "on" perhaps. */
+  private forgetHeardMute(medium: 'videoState' | 'audioState', isOn?: EduStream['hasVideo']): void {
+    if (isOn !== undefined && !isOn) this.streamWish.forgetMute(medium);
   }
 
   private async turnCameraOn(): Promise<void> {

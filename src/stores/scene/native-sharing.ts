@@ -1,12 +1,13 @@
-import { actionBound, makeObservable, runInAction, when } from 'mobx';
+import { actionBound, makeObservable, runInAction } from 'mobx';
 import { growingPause } from '../../base/growing-pause';
 import { BizLogger } from '../../services/biz-logger';
 import { type GenericError, GenericErrorWrapper } from '../../session-core';
 import type { ChannelJoin, ShareableWindow } from '../../session-core/media/options';
+import type { EduStream } from '../../session-core/room/records';
 import type { EduUserService } from '../../session-core/room/user-service';
-import { isRefusal } from '../room/failures';
+import { isLastingRefusal } from '../room/failures';
 import type { AppStore } from '../root/app-store';
-import { pause } from '../wait';
+import { allOf, pause } from '../wait';
 import { SceneDevices } from './devices';
 
 /** A window that the desktop setting can share. */
@@ -58,7 +59,12 @@ function openPrivacySettings(): void {
 export abstract class NativeSharing extends SceneDevices {
   /** The user is choosing a screen, or the channel is taking it up. */
   protected isStartingShare = false;
+  /** What still ends of earlier shares, in the channel and at the service. The next one begins after it. */
+  protected ending: Promise<unknown> = Promise.resolve();
   private isListingWindows = false;
+  /** The service has to hear of an end, again perhaps. */
+  private isEndDue = false;
+  private isInsisting = false;
 
   constructor(appStore: AppStore) {
     super(appStore);
@@ -88,8 +94,7 @@ export abstract class NativeSharing extends SceneDevices {
     if (this.isStartingShare || (this.sharing && this._screenVideoRenderer)) return;
     this.isStartingShare = true;
     try {
-      // The engine captures one window, and the one before may still be ending.
-      await when(() => !this._screenVideoRenderer);
+      await this.ending;
       if (this.joiningRTC) await this.shareWindow(windowId);
     } catch (cause) {
       const { message: reason } = GenericErrorWrapper(cause);
@@ -100,16 +105,19 @@ export abstract class NativeSharing extends SceneDevices {
     }
   }
 
-  /** The window is no longer captured afterwards, whatever the service says. */
   async stopNativeSharing(): Promise<void> {
-    try {
-      if (this._screenEduStream) await this.userService.stopShareScreen();
-      this.forgetShare();
-    } finally {
-      this.removeScreenShareWindow();
-      if (this._screenVideoRenderer || this.isStartingShare) await this.endCapture();
-      this.endEmptyShare();
-    }
+    this.removeScreenShareWindow();
+    await this.endSharing();
+  }
+
+  /** The own screen as the service has it, which may take up a share only after it was given up here. */
+  takeScreen(stream: EduStream | undefined): void {
+    if (stream && this.isNothingShared) void this.endShare();
+    else
+      runInAction(() => {
+        this._screenEduStream = stream;
+        this.sharing = Boolean(stream);
+      });
   }
 
   removeScreenShareWindow(): void {
@@ -130,50 +138,71 @@ export abstract class NativeSharing extends SceneDevices {
     return { channel: this.roomUuid, uid: Number(stream?.streamUuid), token: token ?? '' };
   }
 
-  protected async endCapture(): Promise<void> {
-    const { mediaService } = this;
+  /** For the user it is over at once. The others see that when the service hears of it, and it is told until then. */
+  protected async endSharing(): Promise<void> {
+    const steps = this.isNothingShared ? [] : [this.endCapture()];
+    if (this._screenEduStream) steps.push(this.tellEnd());
+    this.forgetShare();
     try {
-      await mediaService.stopScreenShare();
-    } finally {
-      mediaService.screenRenderer?.stop();
-      mediaService.screenRenderer = undefined;
-      runInAction(() => (this._screenVideoRenderer = undefined));
+      await allOf(...steps);
+    } catch (error) {
+      if (this.isNothingShared) void this.endShare();
+      throw error;
     }
   }
 
   /** Otherwise the screen stays captured here, and everybody else sees an empty share. */
   protected async undoShare(): Promise<void> {
+    this.forgetShare();
     await orWarn(() => this.endCapture());
     void this.endShare();
   }
 
-  /** The service may take up a share only after it was given up here. */
-  endEmptyShare(): void {
-    if (!this._screenEduStream || this.isStartingShare || this.mediaService.screenRenderer) return;
-    void this.endShare();
+  private get isNothingShared(): boolean {
+    return !this.isStartingShare && !this.mediaService.screenRenderer;
   }
 
-  /** The room no longer shows the screen. */
-  protected forgetShare(): void {
+  private forgetShare(): void {
     runInAction(() => {
       this._screenEduStream = undefined;
       this.sharing = false;
     });
   }
 
+  private endCapture(): Promise<void> {
+    const { mediaService } = this;
+    mediaService.screenRenderer?.stop();
+    mediaService.screenRenderer = undefined;
+    runInAction(() => (this._screenVideoRenderer = undefined));
+    return this.ends(mediaService.stopScreenShare());
+  }
+
+  private async tellEnd(): Promise<void> {
+    await this.ends(this.userService.stopShareScreen());
+  }
+
+  private ends(step: Promise<void>): Promise<void> {
+    this.ending = Promise.allSettled([this.ending, step]);
+    return step;
+  }
+
   /** Tells the service until it has heard, or something is shared again. */
   private async endShare(): Promise<void> {
+    this.isEndDue = true;
+    if (this.isInsisting) return;
+    this.isInsisting = true;
     let failures = 0;
     do {
+      this.isEndDue = false;
       try {
-        await this.userService.stopShareScreen();
-        return this.forgetShare();
+        await this.tellEnd();
       } catch (error) {
         BizLogger.warn(GenericErrorWrapper(error).message);
-        if (isRefusal(error)) return;
+        this.isEndDue ||= !isLastingRefusal(error, ++failures);
+        if (this.isEndDue) await pause(growingPause(failures, PAUSE));
       }
-      await pause(growingPause(++failures, PAUSE));
-    } while (this.joiningRTC && !this.isStartingShare && !this.mediaService.screenRenderer);
+    } while (this.isEndDue && this.joiningRTC && this.isNothingShared);
+    this.isInsisting = false;
   }
 
   private async shareWindow(windowId: number | string): Promise<void> {

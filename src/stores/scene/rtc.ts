@@ -67,25 +67,27 @@ export abstract class SceneRtc extends NativeSharing {
   /** Also when the user ended the share in the browser's own control, or the channel is still taking it up. */
   async stopWebSharing(): Promise<void> {
     try {
-      if (this.mediaService.screenRenderer) await this.endCapture();
-      if (this._screenEduStream) await this.userService.stopShareScreen();
-      this.forgetShare();
+      await this.endSharing();
     } catch (cause) {
       const { message: reason } = GenericErrorWrapper(cause);
       this.appStore.uiStore.fireToast('toast.failed_to_end_screen_sharing', { reason });
-      this.endEmptyShare();
     }
   }
 
   private async shareScreen(): Promise<void> {
     const { mediaService, userService } = this;
     await mediaService.prepareScreenShare(CAPTURE);
-    // Nothing was captured: the room was left while the user was choosing.
+    await this.ending;
+    // Nothing is captured: the room was left while the user was choosing, or he has thought better of it.
     if (!mediaService.screenRenderer) return;
-    await userService.startShareScreen();
-    await mediaService.startScreenShare({ params: this.screenParams });
-    // The user thought better of it meanwhile.
-    if (!mediaService.sdkWrapper.screenVideoTrack) return this.undoShare();
+    try {
+      await userService.startShareScreen();
+      await mediaService.startScreenShare({ params: this.screenParams });
+    } catch (error) {
+      if (mediaService.screenRenderer) throw error;
+    }
+    // The user thought better of it meanwhile, which is no failure.
+    if (!mediaService.screenRenderer) return this.undoShare();
     runInAction(() => {
       this._screenEduStream = userService.screenStream?.stream;
       this._screenVideoRenderer = mediaService.screenRenderer;

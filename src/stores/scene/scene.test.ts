@@ -1,4 +1,4 @@
-import { autorun } from 'mobx';
+import { autorun, runInAction } from 'mobx';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { Running } from '../../../local-services/main';
 import { startServices } from '../../../local-services/testing/services';
@@ -17,7 +17,10 @@ beforeAll(async () => {
   globalThis.LOCAL_SERVICES = { port: services.host.settings.port };
 });
 afterAll(() => services.close());
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 /** The line is back: whatever is wanted on is tried again. */
 const BACK = { curState: { curState: 'CONNECTED', revState: 'RECONNECTING' } };
@@ -77,12 +80,15 @@ test('a screen that the service takes up after it was given up is shown to nobod
     setTimeout(() => void upsert(stream), 100);
     throw new Error('no answer');
   });
-  const shown: boolean[] = [];
-  const stop = autorun(() => shown.push(tom.scene.sharing));
+  const [shown, listed]: [boolean[], number[]] = [[], []];
+  const stop = autorun(() => {
+    shown.push(tom.scene.sharing || Boolean(tom.scene.screenShareStream));
+    listed.push(tom.scene.screenShareStreamList.length);
+  });
   await tom.scene.startOrStopSharing();
   expect(tom.told).toEqual(['toast.failed_to_initiate_screen_sharing_to_remote']);
-  await vi.waitFor(() => expect(shown).toEqual([false, true, false]));
-  expect(tom.scene.screenShareStreamList).toEqual([]);
+  await vi.waitFor(() => expect(listed).toEqual([0, 1, 0]));
+  expect(shown).not.toContain(true);
   stop();
   await tom.store.destroy();
 });
@@ -283,6 +289,22 @@ test('a headset that is plugged in is told once, and not at all after the class'
   store.resetStates();
   await plug(2000);
   expect(told).toHaveLength(1);
+});
+
+test('what was said of a device counts for nothing where the answer was lost', async () => {
+  vi.useFakeTimers();
+  const { room, scene } = Member.offline('amy');
+  const report = vi.spyOn(eduSDKApi, 'reportCameraState').mockResolvedValue({});
+  const after = async (change: () => void) => {
+    runInAction(change);
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  await after(() => (room.roomJoined = scene.joiningRTC = true));
+  report.mockRejectedValueOnce(new Error('no answer'));
+  await after(() => scene.missMicrophone(true));
+  await after(() => scene.missMicrophone(false));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(report.mock.calls.map(([{ microphone }]) => microphone)).toEqual([1, 0, 1]);
 });
 
 test('a microphone that the browser gives too late stays off', async () => {

@@ -2,7 +2,7 @@ import { growingPause } from '../../base/growing-pause';
 import { BizLogger } from '../../services/biz-logger';
 import { GenericErrorWrapper } from '../../session-core';
 import type { EduUserService } from '../../session-core/room/user-service';
-import { isRefusal } from '../room/failures';
+import { isLastingRefusal } from '../room/failures';
 import { inTime, pause } from '../wait';
 import { isUserRefusal } from './device-error';
 
@@ -71,7 +71,9 @@ export class StreamWish {
     for (let failures = 1; this.isMutedUnheard(medium); failures++) {
       await pause(growingPause(failures, PAUSE));
       if (this.isMutedUnheard(medium))
-        await this.tellOff(medium).catch((error: unknown) => isRefusal(error) && this.forgetMute(medium));
+        await this.tellOff(medium).catch(
+          (error: unknown) => isLastingRefusal(error, failures) && this.forgetMute(medium),
+        );
     }
     this.insisting.delete(medium);
   }

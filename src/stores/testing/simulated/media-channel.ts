@@ -92,6 +92,8 @@ export class SimulatedClient extends SdkEventEmitter<ClientEvents<RtcUser>> {
   private news: Promise<unknown> = Promise.resolve();
   private publishing: Promise<unknown> = Promise.resolve();
   private heardAt = 0;
+  /** From the join to the leave. */
+  private stay?: object;
   private beat?: ReturnType<typeof setInterval>;
   private isAway = false;
 
@@ -107,7 +109,9 @@ export class SimulatedClient extends SdkEventEmitter<ClientEvents<RtcUser>> {
   }
 
   async join(_appId: string, _channel: string, _token: string, uid: number): Promise<number> {
+    const stay = (this.stay = {});
     await this.travel();
+    if (this.stay !== stay) throw new Error('join abort');
     this.uid = uid;
     this.heardAt = Date.now();
     this.channel.enter(uid, this);
@@ -117,6 +121,7 @@ export class SimulatedClient extends SdkEventEmitter<ClientEvents<RtcUser>> {
   }
 
   async leave(): Promise<void> {
+    this.stay = undefined;
     clearInterval(this.beat);
     this.beat = undefined;
     this.localTracks = [];

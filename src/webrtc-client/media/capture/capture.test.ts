@@ -79,12 +79,13 @@ test.each([
 test('options that no device meets are tried once more without size and rate, on the same device', async () => {
   vi.useFakeTimers();
   const deviceId = { exact: 'a' };
-  getUserMedia.mockRejectedValueOnce(refusal('OverconstrainedError')).mockResolvedValueOnce('stream');
+  const stream = { getVideoTracks: () => [] };
+  getUserMedia.mockRejectedValueOnce(refusal('OverconstrainedError')).mockResolvedValueOnce(stream);
   const capture = getUserMediaWithRetry({ video: { deviceId, width: { min: 9000 } } }, 'tag');
   await vi.advanceTimersByTimeAsync(499);
   expect(getUserMedia).toHaveBeenCalledOnce();
   await vi.advanceTimersByTimeAsync(1);
-  expect(await capture).toBe('stream');
+  expect(await capture).toBe(stream);
   expect(getUserMedia).toHaveBeenLastCalledWith({ video: { deviceId } });
 
   getUserMedia.mockRejectedValue(refusal('OverconstrainedError'));

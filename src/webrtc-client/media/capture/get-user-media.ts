@@ -12,6 +12,19 @@ export interface CaptureRequest {
   video?: VideoConstraints;
 }
 
+/** They live as long as their tracks. */
+const onlookers = new WeakMap<MediaStreamTrack, HTMLVideoElement>();
+
+/**
+ * Chromium pauses a camera that nobody looks at, and a page that opens it just then never gets a picture.
+ * An element that doesn't even play counts as somebody who looks.
+ */
+function keepAwake(track: MediaStreamTrack): void {
+  const onlooker = document.createElement('video');
+  onlooker.srcObject = new MediaStream([track]);
+  onlookers.set(track, onlooker);
+}
+
 /** One capture. A second attempt asks for the device alone: size, rate and channels made the first one fail. */
 async function captureLocalMedia(request: CaptureRequest, tag: string, retry: boolean) {
   const asked = retry
@@ -21,7 +34,9 @@ async function captureLocalMedia(request: CaptureRequest, tag: string, retry: bo
       }
     : request;
   logger.debug(`[${tag}] getUserMedia`, JSON.stringify(asked));
-  return mediaDevices().getUserMedia(asked);
+  const stream = await mediaDevices().getUserMedia(asked);
+  stream.getVideoTracks().forEach(keepAwake);
+  return stream;
 }
 
 function isWorthARetry(failure: unknown, error: OrvanaRTCError): boolean {

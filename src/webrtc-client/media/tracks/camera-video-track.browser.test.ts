@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { TrackInternalEvent } from '../../foundation';
 import { getDeviceManager } from '..';
 import { closeAll, PATIENT, makeSlot, openCamera, watchCaptures } from '../testing/tracks';
@@ -43,6 +43,17 @@ test('a camera shows a moving picture, fitted and mirrored, and moves to another
   camera.stop();
   expect(second.childElementCount).toBe(0);
   expect(camera.isPlaying).toBe(false);
+});
+
+test('another page gets its picture, also while nobody looks at the camera here', async () => {
+  const camera = await openCamera();
+  await expect.poll(() => camera._videoWidth, PATIENT).toBeGreaterThan(0);
+  const page = document.body.appendChild(document.createElement('iframe')).contentWindow as Window;
+  const stream = await page.navigator.mediaDevices.getUserMedia({ video: true });
+  const video = Object.assign(page.document.createElement('video'), { muted: true, srcObject: stream });
+  onTestFinished(() => stream.getTracks().forEach((track) => track.stop()));
+  void video.play();
+  await expect.poll(() => video.videoWidth, PATIENT).toBeGreaterThan(0);
 });
 
 test('disabled means off; enabled again, the same player shows the new capture', async () => {
