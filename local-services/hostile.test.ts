@@ -11,7 +11,7 @@ import { createHost } from './host';
 import { start } from './main';
 import { REQUEST_TYPES } from './rtc/requests';
 import { readSettings } from './settings';
-import { Hostile, wordsOf } from './testing/hostile';
+import { CROWD, Hostile, wordsOf } from './testing/hostile';
 import { Person } from './testing/person';
 import { startProcess, type ServiceProcess } from './testing/process';
 import { FREE_PORTS, temporaryFolder } from './testing/services';
@@ -132,14 +132,13 @@ const sieges: Record<string, (eve: Person, hostile: Hostile, isOver: () => boole
       if (fields[type]) return bodyOf(type);
       return hostile.pick(type === 'uint32' ? [0, 1, 4_294_967_295] : [0, 1, 2, 3, 4, 5]);
     };
+    const listOf = (type: string): unknown[] =>
+      fields[type] && hostile.random() < 0.5
+        ? CROWD
+        : Array.from({ length: hostile.pick([0, 1, 40, 600]) }, () => scalar(type));
     const bodyOf = (name: string): Record<string, unknown> =>
       Object.fromEntries(
-        fields[name]!.map(([, repeated, type, field]) => [
-          field!,
-          repeated
-            ? Array.from({ length: hostile.pick([0, 1, 40, 600]) }, () => scalar(type!))
-            : scalar(type!),
-        ]),
+        fields[name]!.map(([, repeated, type, field]) => [field!, repeated ? listOf(type!) : scalar(type!)]),
       );
     const next = () => {
       const name = hostile.pick(Object.keys(fields).filter((one) => one !== 'Packet')) as RtmPacketName;

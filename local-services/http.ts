@@ -3,7 +3,7 @@ import { ReplyCode } from '../src/wire/rest';
 import { isDiskFull } from './data-folder';
 import type { Host } from './host';
 import type { Payer } from './limits/costs';
-import { isNestedDeeper } from './limits/nesting';
+import { isTangled } from './limits/nesting';
 import { readBody, readsUpload, recognise, STRANGER_BODY_BYTES } from './limits/requests';
 import { isOwnPage } from './own-pages';
 
@@ -63,9 +63,6 @@ type Found = Entry & Pick<Call, 'params'>;
 
 const MAX_BODY_BYTES = 2_000_000;
 
-/** Far more than anybody needs. What is nested by the thousand can be read but never written again. */
-const MAX_LEVELS = 50;
-
 /** For pages of any origin, those with an embedder policy too. */
 export const CORS = {
   'Access-Control-Allow-Origin': '*',
@@ -94,7 +91,7 @@ function parseBody(raw: Buffer | null): Record<string, unknown> {
   if (!raw) throw new Refusal(ReplyCode.malformed, 'The request is too large');
   if (!raw.length) return {};
   try {
-    const body: unknown = isNestedDeeper(raw, MAX_LEVELS) ? null : JSON.parse(raw.toString());
+    const body: unknown = isTangled(raw) ? null : JSON.parse(raw.toString());
     if (typeof body === 'object' && body !== null && !Array.isArray(body))
       return body as Record<string, unknown>;
   } catch {
@@ -186,11 +183,11 @@ export class Router {
     try {
       const payer = this.payerOf(request);
       const raw = await readBody(request, () => this.maxBodyOf(payer), payer?.user);
-      const body = reads === 'json' ? parseBody(raw) : {};
+      if (payer?.debt) throw new Refusal(ReplyCode.tooManyRequests, 'Too many requests');
+      payer?.payForRequest(raw?.length ?? MAX_BODY_BYTES);
+      const body = reads === 'json' ? this.host.costs.serve(payer, () => parseBody(raw)) : {};
       const call: Call = { method, params, query, headers, body, raw: raw ?? Buffer.alloc(0) };
       if (!url.startsWith('/test/')) this.host.control.note('rest', { method, url, body });
-      if (payer?.debt) throw new Refusal(ReplyCode.tooManyRequests, 'Too many requests');
-      payer?.payForRequest(call.raw.length);
       await this.stageable(`${method} ${url}`, response, async () => {
         const result = await this.host.costs.serve(payer, () => route(call));
         const length = this.reply(response, result);
@@ -209,7 +206,7 @@ export class Router {
   private payerOf({ headers, socket }: IncomingMessage): Payer | null {
     const opened = this.host.tokens.open('rtm', headers['x-orvana-token']);
     if ('error' in opened) return null;
-    recognise(socket);
+    recognise(socket, opened.claims.user);
     return this.host.costs.payerNamed(opened.claims.user);
   }
 

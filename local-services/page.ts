@@ -2,6 +2,7 @@ import { createReadStream, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import path from 'node:path';
+import { pipeline } from 'node:stream';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 
@@ -93,8 +94,6 @@ export function servePage(folder: string, request: IncomingMessage, response: Se
   }
   response.writeHead(200, { ...headers, 'Content-Length': found.size });
   if (request.method === 'HEAD') response.end();
-  else
-    createReadStream(found.file)
-      .on('error', () => response.destroy())
-      .pipe(response);
+  // Closes the file, too, when the reader hangs up.
+  else pipeline(createReadStream(found.file), response, () => {});
 }

@@ -8,7 +8,7 @@ import {
 import type { Host } from '../host';
 import type { Payer } from '../limits/costs';
 import { onFrames, takeFramesUpTo, trust } from '../limits/sockets';
-import { readMessage, Refusal } from './message';
+import { MAX_VALUES, readMessage, Refusal } from './message';
 import { isOwnAffair, type Visitor } from './rights';
 import { WaitingLine } from './waiting-line';
 
@@ -39,6 +39,7 @@ export class Connection {
   private pings = 0;
   private longestSent = 0;
   private waitingLine = new WaitingLine(() => true);
+  private maxValues = MAX_VALUES;
   private readonly helloTimer: NodeJS.Timeout;
   private readonly pingTimer: NodeJS.Timeout;
 
@@ -49,7 +50,7 @@ export class Connection {
     this.helloTimer = setTimeout(() => this.end(BoardClose.malformed, 'no hello'), HELLO_MS);
     this.pingTimer = setInterval(() => this.ping(), PING_MS);
     onFrames(socket, (data, isBinary) =>
-      this.guard(() => this.take(readMessage(data, isBinary), data.length)),
+      this.guard(() => this.take(readMessage(data, isBinary, this.maxValues), data.length)),
     );
     socket.on('close', (code) => {
       clearTimeout(this.helloTimer);
@@ -68,6 +69,8 @@ export class Connection {
   trust(visitor: Visitor, payer: Payer): void {
     trust(this.socket, { frameBytes: 2 * MAX_ACTION_BYTES, payer });
     this.waitingLine = new WaitingLine(() => visitor.isPresent());
+    // They are asked for snapshots.
+    if (visitor.isStaff) this.maxValues = Infinity;
   }
 
   askForSnapshot(f: number): void {

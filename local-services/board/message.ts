@@ -1,6 +1,6 @@
 import type { RawData } from 'ws';
 import { BoardClose, MAX_ACTION_BYTES, type BoardClientMessage } from '../../src/wire/board';
-import { isNestedDeeper } from '../limits/nesting';
+import { isTangled } from '../limits/nesting';
 import { textIn } from '../plain';
 
 /** Ends a connection for good; the client is told why. */
@@ -57,9 +57,12 @@ export const MESSAGE_KINDS = Object.keys(FIELDS);
 /** The model takes half as many. */
 const MAX_LEVELS = 128;
 
-function parse(data: Buffer): unknown {
+/** Of who gives no snapshot. With a copy of 500 strokes he sends as many. */
+export const MAX_VALUES = 150_000;
+
+function parse(data: Buffer, values: number): unknown {
   try {
-    return isNestedDeeper(data, MAX_LEVELS) ? null : JSON.parse(data.toString());
+    return isTangled(data, { levels: MAX_LEVELS, values }) ? null : JSON.parse(data.toString());
   } catch {
     return null;
   }
@@ -73,8 +76,8 @@ function isTooLarge(message: BoardClientMessage, size: number): boolean {
   return [p, rest].some((part) => Buffer.byteLength(JSON.stringify(part)) > MAX_ACTION_BYTES);
 }
 
-export function readMessage(data: RawData, isBinary: boolean): BoardClientMessage {
-  const message = isBinary ? null : (parse(data as Buffer) as BoardClientMessage | null);
+export function readMessage(data: RawData, isBinary: boolean, maxValues: number): BoardClientMessage {
+  const message = isBinary ? null : (parse(data as Buffer, maxValues) as BoardClientMessage | null);
   const fields = Object.hasOwn(FIELDS, textIn(message?.t)) ? FIELDS[message!.t] : null;
   const record = message as Record<string, unknown> | null;
   if (!message || !fields || !Object.entries(fields).every(([name, check]) => check(record![name])))

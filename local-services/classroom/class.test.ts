@@ -4,6 +4,7 @@ import type { EduChannelMessage } from '../../src/wire/room';
 import type { Running } from '../main';
 import { Person } from '../testing/person';
 import { startServices } from '../testing/services';
+import { createClassroom } from './index';
 
 let services: Running;
 beforeAll(async () => void (services = await startServices({ GRACE_SECONDS: '0' })));
@@ -44,6 +45,19 @@ test('two people in a small class see exactly the messages of what they do', asy
   // Each hears what comes after its own entry, as it was numbered.
   expect(tom.heard).toEqual(data.list.slice(1));
   expect(amy.heard).toEqual(data.list.slice(4, 8));
+});
+
+test('who has filled the classes that he opened opens no more, and everybody else does', () => {
+  const nothing = () => {};
+  const { classrooms } = createClassroom(
+    services.host,
+    { remove: nothing, attend: nothing, review: nothing, release: nothing, end: nothing },
+    { idOf: String, remove: nothing, forget: nothing },
+  );
+  for (let n = 0; n < 32; n++) classrooms.open(`class ${n}`, 'eve').log.length = 9_500_000;
+  expect(() => classrooms.open('one more', 'eve')).toThrow('too many classes');
+  expect(classrooms.open('class 0', 'eve')).toBe(classrooms.find('class 0'));
+  expect(classrooms.open('one more', 'amy').uuid).toBe('one more');
 });
 
 test('a teacher who asks twice for a screen, for want of an answer, shares one', async () => {

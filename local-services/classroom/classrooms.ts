@@ -17,6 +17,14 @@ const FORGET_CLOSED_MS = 600_000;
 /** A removed user's page leaves by itself first; this is for those that don't. */
 const END_MEDIA_MS = 5_000;
 
+/**
+ * What the classes that one user has opened may remember together, in characters; with their records it is twice
+ * as much. A host's server that opens all classes of a school stays far below.
+ */
+const MAX_REMEMBERED = 300_000_000;
+/** What a class takes in which nothing has happened. */
+const EMPTY_CLASS = 10_000;
+
 /** The longest delay that a timer takes. */
 const MAX_TIMER_MS = 2 ** 31 - 1;
 
@@ -72,14 +80,16 @@ export class Classrooms implements ChannelWatcher {
     return this.rooms.get(uuid);
   }
 
-  /** The room of this name, made when there is none. */
-  open(uuid: string): Room {
+  /** The room of this name, made for the user when there is none. */
+  open(uuid: string, user: string): Room {
     const known = this.find(uuid);
     if (known) return known;
     this.forgetOld();
+    if (this.rememberedFor(user) > MAX_REMEMBERED)
+      throw new Refusal(ReplyCode.tooManyRequests, 'You have opened too many classes');
     const { settings, now } = this.host;
     const { channels } = this.neighbours;
-    const room = new Room(uuid, {
+    const room = new Room(uuid, user, {
       now,
       podiumLimit: settings.podiumLimit,
       closeDelaySeconds: settings.closeDelaySeconds,
@@ -279,6 +289,13 @@ export class Classrooms implements ChannelWatcher {
 
   private forgetOld(): void {
     for (const room of this.rooms.values()) this.keepTime(room);
+  }
+
+  private rememberedFor(user: string): number {
+    let length = 0;
+    for (const { openedBy, log } of this.rooms.values())
+      if (openedBy === user) length += EMPTY_CLASS + log.length;
+    return length;
   }
 
   private forget(room: Room): void {

@@ -1,5 +1,5 @@
 import { CauseCommand, HandsUpStep, type Cause } from '../../src/wire/room';
-import type { Member } from './member';
+import { liveStreams, type Member } from './member';
 import type { Room } from './room';
 import { announceEnded, endStream, startMainStream } from './streams';
 
@@ -55,10 +55,12 @@ export function leavePodium(room: Room, students: Member[], by: Member): void {
   room.podium = room.podium.filter((uuid) => !uuids.includes(uuid));
   const step = leaving[0] === by ? HandsUpStep.steppedDown : HandsUpStep.takenOff;
   const cause = causeOf(step, { removeAccepted: leaving.flatMap(entry) });
-  const ended = leaving.flatMap((owner) => {
-    const stream = endStream(room, owner, owner.streamUuid);
-    return stream ? [{ owner, stream }] : [];
-  });
+  const ended = leaving.flatMap((owner) =>
+    liveStreams(owner).flatMap(({ streamUuid }) => {
+      const stream = endStream(room, owner, streamUuid);
+      return stream ? [{ owner, stream }] : [];
+    }),
+  );
   room.announceProperties(['processes'], by, cause);
   announceEnded(room, ended, by, cause);
 }

@@ -12,8 +12,9 @@ import type { Room } from './room';
 
 /** What happens in a class beside people, streams and raised hands. */
 
-/** Older ones can't be paged back to. */
+/** Older ones can't be paged back to. A line has some hundred characters, and may have 20,000. */
 const KEPT_CHAT = 5000;
+const KEPT_CHAT_LENGTH = 2_000_000;
 
 /** Of all extension apps together: each change sends the whole to everybody. */
 const MAX_SHARED_LENGTH = 1_000_000;
@@ -94,7 +95,9 @@ export function say(room: Room, by: Member, message: string, messageId: string =
   };
   room.announce(RoomCommand.chat, data);
   room.chat.push({ data, sequence: room.log.last, role: by.role });
-  if (room.chat.length > KEPT_CHAT) room.chat.shift();
+  room.chatLength += message.length;
+  while (room.chat.length > KEPT_CHAT || room.chatLength > KEPT_CHAT_LENGTH)
+    room.chatLength -= room.chat.shift()!.data.message.length;
   return data;
 }
 

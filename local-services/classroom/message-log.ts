@@ -1,8 +1,11 @@
 import type { RoomCommand } from '../../src/wire/room';
 
 const KEPT_MESSAGES = 2000;
-/** In characters. An extension app may share a lot, and each message holds all of it. */
-const KEPT_LENGTH = 50_000_000;
+/**
+ * In characters. An extension app may share a lot, and each message holds all of it: who has missed ten of them is
+ * better off with a snapshot.
+ */
+const KEPT_LENGTH = 10_000_000;
 /** Of a page, which holds one message more at most. */
 const PAGE = 100;
 const PAGE_LENGTH = 2_000_000;
@@ -14,7 +17,7 @@ const PAGE_LENGTH = 2_000_000;
 export class MessageLog {
   last = 0;
   private readonly texts: string[] = [];
-  private length = 0;
+  length = 0;
 
   add(cmd: RoomCommand, data: object): string {
     const text = JSON.stringify({ sequence: this.last + 1, cmd, version: 1, data });

@@ -94,6 +94,8 @@ export class Room {
   /** User uuid to the time until which it may not come back. */
   readonly bans = new Map<string, number>();
   readonly chat: Said[] = [];
+  /** Of the texts in it. */
+  chatLength = 0;
   /** Replaced, never changed, like every record here: what was handed out stays as it was. */
   state = newState();
   name: string;
@@ -136,6 +138,7 @@ export class Room {
 
   constructor(
     readonly uuid: string,
+    readonly openedBy: string,
     readonly rules: RoomRules,
   ) {
     this.name = uuid;

@@ -92,7 +92,7 @@ export class Costs {
     }
   }
 
-  /** The same for a request, which also pays for the time that its work takes. What it sends has prices of its own. */
+  /** The same for a request or a large frame, which also pays for the time of its work. What it sends has prices of its own. */
   serve<T>(payer: Payer | null, work: () => T): T {
     const before = process.cpuUsage();
     try {

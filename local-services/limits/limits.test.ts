@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { readdirSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -11,7 +11,7 @@ import { readSettings } from '../settings';
 import { BoardClient } from '../testing/board-client';
 import { Person } from '../testing/person';
 import { FREE_PORTS, temporaryFolder } from '../testing/services';
-import { isNestedDeeper } from './nesting';
+import { isTangled } from './nesting';
 
 const data = temporaryFolder();
 let services: Running;
@@ -95,6 +95,42 @@ test('a connection that asks a thousand things at once is closed', async () => {
   expect(heard.split('HTTP/1.1 404').length).toBeLessThan(20);
 });
 
+// Only Linux tells it.
+test.runIf(process.platform === 'linux')('who hangs up leaves no file of the page open', async () => {
+  const { settings } = services.host;
+  const film = join(data.folder, 'film.mp4');
+  writeFileSync(film, Buffer.alloc(20_000_000));
+  settings.pageDir = data.folder;
+  const opened = () =>
+    readdirSync('/proc/self/fd').filter((fd) => {
+      const link = join('/proc/self/fd', fd);
+      return existsSync(link) && readlinkSync(link) === film;
+    });
+  const sockets = Array.from({ length: 5 }, () => connect(settings.port, '127.0.0.1').on('error', () => {}));
+  for (const socket of sockets) socket.write('GET /film.mp4 HTTP/1.1\r\nHost: x\r\n\r\n');
+  await Promise.all(sockets.map((socket) => once(socket, 'readable')));
+  expect(opened()).toHaveLength(5);
+  for (const socket of sockets) socket.destroy();
+  await expect.poll(opened).toEqual([]);
+});
+
+test('a user who opens one connection after the other loses his oldest, and nobody else loses his', async () => {
+  const keep = async (name: string) => {
+    const { uuid, rtmToken } = new Person(services, name, 'connections');
+    const socket = connect(services.host.settings.port, '127.0.0.1').on('error', () => {});
+    const headers = `Host: x\r\nx-orvana-uid: ${uuid}\r\nx-orvana-token: ${rtmToken}`;
+    socket.write(`GET /v5/configs/regions HTTP/1.1\r\n${headers}\r\n\r\n`);
+    await once(socket, 'data');
+    return socket;
+  };
+  const amy = await keep('amy');
+  const [oldest, ...others] = await Promise.all(Array.from({ length: 201 }, () => keep('eve')));
+  const all = [oldest!, ...others];
+  await expect.poll(() => all.filter(({ closed }) => closed)).toHaveLength(1);
+  expect(amy.closed).toBe(false);
+  for (const socket of [amy, ...all]) socket.destroy();
+});
+
 test('a request that stands still is given up, and takes no place from who has a token', async () => {
   const tom = await new Person(services, 'tom', 'waiting', Role.teacher).join();
   const { port } = services.host.settings;
@@ -132,6 +168,9 @@ test.each([
   ['[[1],[2],{"a":3}]', false],
   ['["[[[", "\\"[[["]', false],
   ['["\\\\",[[1]]]', true],
-])('%s is nested deeper than two levels: %s', (json, isDeeper) => {
-  expect(isNestedDeeper(Buffer.from(json), 2)).toBe(isDeeper);
+  ['[1,2,3,4,5,6]', false],
+  ['[1,2,3,4,5,6,7]', true],
+  ['["1,2,3,4,5,6,7"]', false],
+])('%s has more than two levels, or more than six values: %s', (json, isOver) => {
+  expect(isTangled(Buffer.from(json), { levels: 2, values: 6 })).toBe(isOver);
 });

@@ -28,6 +28,9 @@ const MAX_UNANSWERED = 4;
  */
 const MAX_STRANGE_CONNECTIONS = 5000;
 
+/** Of one user. A page has about ten, a host's server that asks for a whole school some more. */
+const MAX_OWN_CONNECTIONS = 200;
+
 const PARSE_ERROR = -1;
 
 /** By user, '' for strangers. */
@@ -135,28 +138,52 @@ export function inTurn(handler: RequestListener): RequestListener {
   };
 }
 
+/** Connections by whose they are. When somebody has too many, the oldest of his gives way. */
+class Connections {
+  private readonly open = new Map<string | undefined, Set<Duplex>>();
+
+  constructor(private readonly most: number) {}
+
+  /** Counts it until it closes, or until the function that comes back is called. */
+  add(owner: string | undefined, socket: Duplex): () => void {
+    const others = this.open.get(owner) ?? new Set();
+    const [oldest] = others;
+    if (oldest && others.size >= this.most) {
+      others.delete(oldest);
+      oldest.destroy();
+    }
+    this.open.set(owner, others.add(socket));
+    const forget = () => {
+      if (others.delete(socket) && !others.size) this.open.delete(owner);
+    };
+    socket.once('close', forget);
+    return forget;
+  }
+}
+
 /** Under TLS a request knows another object for the same connection. */
 const nameOf = ({ remoteAddress, remotePort, localPort }: Socket): string =>
   `${remoteAddress} ${remotePort} ${localPort}`;
 
 const strangers = new Map<string, () => void>();
+const ofUsers = new Connections(MAX_OWN_CONNECTIONS);
 
-/** Somebody has shown his token on this connection. */
-export const recognise = (socket: Duplex): void => strangers.get(nameOf(socket as Socket))?.();
+/** This user has shown his token on the connection. It stays his, whoever uses it later. */
+export function recognise(socket: Duplex, user: string): void {
+  const name = nameOf(socket as Socket);
+  const forget = strangers.get(name);
+  if (!forget) return;
+  strangers.delete(name);
+  forget();
+  ofUsers.add(user, socket);
+}
 
 /** Who has no token can't take the places of those who have one. */
 export function limitConnections(server: Server): void {
-  const open = new Map<string | undefined, Set<Socket>>();
+  const ofStrangers = new Connections(MAX_STRANGE_CONNECTIONS);
   server.on('connection', (socket) => {
-    const [name, address] = [nameOf(socket), socket.remoteAddress];
-    const others = open.get(address) ?? new Set();
-    if (others.size >= MAX_STRANGE_CONNECTIONS) others.values().next().value?.destroy();
-    open.set(address, others.add(socket));
-    const forget = () => {
-      strangers.delete(name);
-      if (others.delete(socket) && !others.size) open.delete(address);
-    };
-    strangers.set(name, forget);
-    socket.once('close', forget);
+    const name = nameOf(socket);
+    strangers.set(name, ofStrangers.add(socket.remoteAddress, socket));
+    socket.once('close', () => strangers.delete(name));
   });
 }

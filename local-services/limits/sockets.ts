@@ -25,8 +25,9 @@ const MAX_STRANGERS = 2000;
 /** What a socket may send once its service knows who it is. */
 export interface Trust {
   frameBytes: number;
-  /** None where the service keeps count itself. */
-  payer?: Payer;
+  payer: Payer;
+  /** Its service refuses who is in debt, and reads him no more slowly. */
+  isRefusing?: boolean;
 }
 
 type Take = (data: Buffer, isBinary: boolean) => void;
@@ -62,6 +63,7 @@ export function takeFramesUpTo(socket: WebSocket, bytes: number): void {
 class Guard {
   private readonly strangersAllowance = new Allowance(STRANGER_RATE);
   private payer: Payer | null = null;
+  private isRefusing = false;
   private take: Take | undefined;
   /** Of one piece of what came: `ws` hands on all of it, also when the socket is paused. */
   private waiting: Parameters<Take>[] = [];
@@ -94,11 +96,12 @@ class Guard {
     this.take = take;
   }
 
-  trust({ frameBytes, payer }: Trust): void {
+  trust({ frameBytes, payer, isRefusing = false }: Trust): void {
     this.strangers.delete(this);
-    this.payer = payer ?? null;
+    this.payer = payer;
+    this.isRefusing = isRefusing;
     takeFramesUpTo(this.socket, frameBytes);
-    recognise(this.stream);
+    recognise(this.stream, payer.user);
   }
 
   cutOff(): void {
@@ -124,10 +127,12 @@ class Guard {
     while (!this.pause) {
       const next = this.waiting.shift();
       if (!next) return;
+      // It may be a hundred times the work of another one of its length, so its time is paid, too.
+      const isLarge = next[0].length > STRANGER_FRAME_BYTES;
       const begin = performance.now();
-      this.costs.charge(this.payer, () => this.take!(...next));
+      this.costs[isLarge ? 'serve' : 'charge'](this.payer, () => this.take!(...next));
       this.worked += performance.now() - begin;
-      const debt = this.payer?.debt ?? 0;
+      const debt = this.isRefusing ? 0 : (this.payer?.debt ?? 0);
       if (debt || this.worked > WORK_MS) this.rest(Math.min(debt, MAX_PAUSE_MS));
     }
   }

@@ -19,8 +19,8 @@ const SILENCE_MS = 15_000;
  */
 const PROBE_MS = 7000;
 
-/** The client's own limit is 32 KB for a payload. */
-const MAX_PACKET_BYTES = 1_000_000;
+/** The client's own limit is 32 KB, for a payload and for all attributes. Their names come on top. */
+const MAX_PACKET_BYTES = 100_000;
 
 /** A client that pings and takes nothing would fill the memory. It comes back and starts from a snapshot. */
 const MAX_BUFFERED_BYTES = 20_000_000;

@@ -245,13 +245,16 @@ test.each<[string, Role, boolean, number]>([
   expect((await invited('ben', Role.student, room).checkIn()).code).toBe(code);
 });
 
-test('nobody starts a stream again that has ended: an assistant who mutes too late, least of all', async () => {
+test('a student off the podium sends nothing, also when an assistant mutes him or shares his screen too late', async () => {
   const ann = await invited('ann', Role.assistant).join();
   await accept();
-  const mute = () => ann.stream('PUT', amy, amy.streamUuid, { audioState: 0 });
-  expect((await mute()).code).toBe(ReplyCode.ok);
+  const codes = async () => [
+    (await ann.stream('PUT', amy, amy.streamUuid, { audioState: 0 })).code,
+    (await ann.edu('POST', `users/${amy.uuid}/screen/1`)).code,
+  ];
+  expect(await codes()).toEqual([ReplyCode.ok, ReplyCode.ok]);
   await tom.edu('DELETE', 'processes/handsUp/acceptance', { toUserUuid: amy.uuid });
-  expect((await mute()).code).toBe(ReplyCode.notFound);
+  expect(await codes()).toEqual([ReplyCode.notFound, ReplyCode.notFound]);
   const { list } = (await tom.call<{ list: object[] }>('GET', tom.scenePath('users/streams?count=9'))).data;
   expect(list).toEqual([]);
 });

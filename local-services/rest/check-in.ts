@@ -49,7 +49,7 @@ export const checkInRoutes =
       };
       const roomName = optionalName(body, 'roomName');
 
-      const room = classrooms.open(call.params.room!);
+      const room = classrooms.open(call.params.room!, user);
       describeRoom(room, { user, role }, { type, name: roomName, schedule });
       classrooms.keepTime(room);
       checkDoor(room, user, role);

@@ -56,7 +56,7 @@ export const entryRoutes = (host: Host, classrooms: Classrooms, rights: Rights) 
     if (role === null) throw new Refusal(ReplyCode.malformed, 'No such role');
     const { user, userName } = rights.comingAs(call, role);
     const rtmToken = rights.tokenAgain(call);
-    const room = classrooms.open(call.params.room!);
+    const room = classrooms.open(call.params.room!, user);
     const come = () => {
       if (classrooms.find(room.uuid) !== room) throw new Refusal(ReplyCode.classEnded, 'The class has ended');
       checkDoor(room, user, role);

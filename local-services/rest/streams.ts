@@ -64,6 +64,9 @@ export function uuidOf(
   return asked;
 }
 
+/** Of one user in a class. Each loading of the page takes a new one, and so may each share of a screen. */
+const MAX_STREAMS = 1000;
+
 export function checkStream(
   room: Room,
   by: Member,
@@ -71,6 +74,8 @@ export function checkStream(
   streamUuid: string,
   change: StreamChange,
 ): void {
+  if (streamUuid === '0' && owner.given.size >= MAX_STREAMS)
+    throw new Refusal(ReplyCode.tooManyRequests, 'Too many streams');
   if (by === owner) return checkOwnStream(room, by, streamUuid, change);
   // Who switches off a microphone may not know yet that the stream has ended: it would begin again, unseen.
   const isLive = owner.streams.get(streamUuid)?.state === 1;
@@ -79,7 +84,7 @@ export function checkStream(
 }
 
 /** Observers are never seen, students only while they are on the podium, and never as a screen. */
-export function checkOwnStream(room: Room, member: Member, streamUuid: string, change: StreamChange): void {
+function checkOwnStream(room: Room, member: Member, streamUuid: string, change: StreamChange): void {
   const refused = (why: string) => new Refusal(ReplyCode.notAllowed, why);
   if (member.role === Role.observer) throw refused('Observers have no streams');
   const old = member.streams.get(streamUuid);

@@ -8,6 +8,7 @@ import { WebSocket, WebSocketServer } from 'ws';
 import { ServerErrorCode, type ChooseServerReply } from '../../src/wire/rtc';
 import { createHost } from '../host';
 import { Router } from '../http';
+import { Strangers } from '../limits/sockets';
 import { readSettings } from '../settings';
 import { temporaryFolder } from '../testing/services';
 import { createRtc } from './index';
@@ -21,7 +22,11 @@ const router = new Router(host);
 rtc.routes!(router);
 const server = createServer((request, response) => void router.handle(request, response));
 const sockets = new WebSocketServer({ server });
-sockets.on('connection', (socket) => rtc.socket!('/', socket, new URLSearchParams()));
+const strangers = new Strangers(host.costs);
+sockets.on('connection', (socket, request) => {
+  strangers.add(socket, request.socket);
+  rtc.socket!('/', socket, new URLSearchParams());
+});
 let address: string;
 
 beforeAll(async () => {
@@ -153,7 +158,7 @@ describe('the gateway', () => {
     for (const [type, message, code] of cases)
       expect([type, await page.ask(type, message)]).toMatchObject([type, refusal(code)]);
 
-    for (const text of ['not JSON', '[]', 'null', '{"_id":1}', 'x'.repeat(10_000_000)]) {
+    for (const text of ['not JSON', '[]', 'null', '{"_id":1}', 'x'.repeat(500_000)]) {
       page.frames.length = 0;
       page.socket.send(text);
       expect(await page.next(() => true)).toMatchObject(refusal(ServerErrorCode.ERR_NOT_SUPPORTED_MESSAGE));

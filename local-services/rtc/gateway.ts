@@ -1,7 +1,8 @@
-import type { RawData, WebSocket } from 'ws';
+import type { WebSocket } from 'ws';
 import { ServerErrorCode, type RequestFrame } from '../../src/wire/rtc';
 import type { Host } from '../host';
 import { Refusal } from '../http';
+import { onFrames } from '../limits/sockets';
 import type { Channels } from './channels';
 import { join, rejoin, type Place } from './joining';
 import { Line } from './line';
@@ -11,6 +12,9 @@ import type { Workers } from './workers/workers';
 
 /** Far more than the longest offer. */
 const MAX_FRAME_BYTES = 200_000;
+
+/** Who is in debt is refused. Who goes on asking until it is this long loses his socket, and gets none before he has paid. */
+const MAX_DEBT_MS = 1000;
 
 /** The sockets of all pages: what they ask is answered here. */
 export class Gateway {
@@ -25,17 +29,20 @@ export class Gateway {
   accept(socket: WebSocket, isProxied: boolean): void {
     const line = new Line(socket, isProxied);
     this.places.set(line, null);
-    socket.on('message', (data) => this.receive(line, data));
+    onFrames(socket, (data) => {
+      const debt = this.places.get(line)?.seat.payer.debt ?? 0;
+      if (debt > MAX_DEBT_MS) line.drop();
+      else this.receive(line, data);
+    });
     socket.once('close', (code) => {
       this.lose(line);
       this.workers.lose(line, code);
     });
   }
 
-  private receive(line: Line, data: RawData): void {
-    const bytes = Array.isArray(data) ? Infinity : data.byteLength;
-    if (!line.admits(Math.min(bytes, MAX_FRAME_BYTES))) return;
-    const frame = bytes > MAX_FRAME_BYTES ? null : parseRecord(data);
+  private receive(line: Line, data: Buffer): void {
+    if (!line.admits(Math.min(data.length, MAX_FRAME_BYTES))) return;
+    const frame = data.length > MAX_FRAME_BYTES ? null : parseRecord(data);
     if (frame) this.host.control.note('rtc', frame);
     if (frame && !this.places.get(line) && this.workers.take(line, frame)) return;
     const request = frame && requestOf(frame);
@@ -85,7 +92,7 @@ export class Gateway {
     place.seat.cancel('grace');
     place.seat.line = line;
     this.places.set(line, place);
-    line.trust();
+    line.trust(place.seat.payer);
   }
 
   /** Media goes on while the socket is away; the others hear nothing of it. */

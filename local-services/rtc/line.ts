@@ -1,6 +1,7 @@
 import type { WebSocket } from 'ws';
 import type { ServerErrorCode, ServerPushes, ServerPushType } from '../../src/wire/rtc';
 import { Allowance } from '../limits/allowance';
+import type { Payer } from '../limits/costs';
 import { trust } from '../limits/sockets';
 
 /** Beyond this a frame isn't even refused: it ends the socket. */
@@ -57,8 +58,8 @@ export class Line {
   }
 
   /** It has shown a ticket or a relay's token. */
-  trust(): void {
-    trust(this.socket, { frameBytes: MAX_FRAME_BYTES });
+  trust(payer: Payer): void {
+    trust(this.socket, { frameBytes: MAX_FRAME_BYTES, payer, isRefusing: true });
   }
 
   /** "The service restarts": the page comes back at once. */

@@ -1,6 +1,7 @@
 import type { RequestFrame, ServerErrorCode } from '../../src/wire/rtc';
 import type { Host } from '../host';
 import { Refusal } from '../http';
+import { isTangled } from '../limits/nesting';
 import { textIn } from '../plain';
 import { SettingError } from '../settings';
 
@@ -17,7 +18,8 @@ export const isRecord = (value: unknown): value is Message =>
 
 export function parseRecord(text: unknown): Message | null {
   try {
-    const record: unknown = JSON.parse(Buffer.isBuffer(text) ? text.toString() : textIn(text));
+    const json = Buffer.isBuffer(text) ? text : Buffer.from(textIn(text));
+    const record: unknown = isTangled(json) ? null : JSON.parse(json.toString());
     return isRecord(record) ? record : null;
   } catch {
     return null;

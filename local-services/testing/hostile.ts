@@ -21,6 +21,9 @@ const tower = (levels: number): unknown => {
   return value;
 };
 
+/** As many small records as there is room for: little to send, and long work to take apart. */
+export const CROWD = Array<object>(200_000).fill({});
+
 /** What no client sends: too long, too deep, of the wrong type, or odd. `words` are what may be expected there. */
 export class Hostile {
   constructor(
@@ -61,6 +64,7 @@ export class Hostile {
       () => ({ toString: 1, valueOf: 1 }),
       () => JSON.parse('{"__proto__": {"a": 1}, "constructor": 1}') as unknown,
       () => tower(this.pick([3, 45, 120, 2000])),
+      () => (depth ? [] : CROWD),
       () => Array.from({ length: this.pick([0, 1, 3, 200]) }, () => (depth < 2 ? this.value(depth + 1) : 1)),
       () => (depth < 2 ? this.record(this.words, depth + 1) : {}),
     ];

@@ -15,7 +15,7 @@ export function roomConfigRoutes(router: Router, { host, classrooms, rights }: R
     const roleConfig = roleConfigOf(call.body);
     const name = optionalName(call.body, 'roomName') ?? uuid;
     if (classrooms.find(uuid)) throw new Refusal(ReplyCode.conflict, ROOM_CONFLICT);
-    Object.assign(classrooms.open(uuid), { name, roleConfig, configuredBy });
+    Object.assign(classrooms.open(uuid, configuredBy.user), { name, roleConfig, configuredBy });
   }
 
   function screenIdentity(call: Call): ScreenShareIdentity {

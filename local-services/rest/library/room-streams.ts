@@ -15,7 +15,7 @@ import { rtcToken } from '../entry';
 import { list, oneOf, optionalName, record } from '../fields';
 import { EDU_ROOM, SCENE_ROOM } from '../paths';
 import type { Acting, Rights } from '../rights';
-import { checkOwnStream, checkStream, readChange, SCREEN, screenOf, screensOf, uuidOf } from '../streams';
+import { checkStream, readChange, SCREEN, screenOf, screensOf, uuidOf } from '../streams';
 import { causeOf, malformed } from './fields';
 import type { Reach } from './reach';
 
@@ -77,7 +77,7 @@ function endAll({ room, by }: Acting, streams: Pick<Named, 'target' | 'streamUui
 const isLive = ({ target, streamUuid }: Named): boolean => target.streams.get(streamUuid)?.state === 1;
 
 export function screenUuidOf(room: Room, owner: Member, by: Member): string {
-  if (by === owner) checkOwnStream(room, by, '0', SHARED_SCREEN);
+  checkStream(room, by, owner, screensOf(owner)[0] ?? '0', SHARED_SCREEN);
   return screenOf(room, owner);
 }
 

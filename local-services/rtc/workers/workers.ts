@@ -66,7 +66,7 @@ export class Workers {
     const relay = relayFor === undefined ? undefined : this.attach(line, { channel, uid: relayFor });
     this.visitors.set(line, { channel, relay });
     // Anybody gets a token for live streaming, so only a relay's says who this is.
-    if (relay) line.trust();
+    if (relay) line.trust(relay.payer);
     line.send({ code: WorkerCode.ok });
   }
 

@@ -130,7 +130,7 @@ export class LossyClass {
   private readonly teacher: Member;
 
   constructor(readonly random: () => number) {
-    this.room = new Room(ROOM, {
+    this.room = new Room(ROOM, '', {
       now: () => Date.now(),
       podiumLimit: 16,
       closeDelaySeconds: 600,
