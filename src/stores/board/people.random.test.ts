@@ -28,6 +28,8 @@ const FILES = ['a', 'b', 'c'].map((id): CoursewareRecord => ({
   ),
 }));
 
+const TOOLS = ['selection', 'eraser', 'square'];
+
 /** What one person does. `n` is below 3. */
 type Deed = (viewer: Viewer, n: number, file: string) => unknown;
 
@@ -37,7 +39,25 @@ const ANYBODY: Record<string, Deed> = {
   resizes: (viewer, n) => viewer.resize(SIZES[n]!),
   scrolls: (viewer, n) => viewer.board.hasPermission && viewer.scroll(40 * n - 50, 30),
   writes: (viewer, n) => canWrite(viewer) && viewer.write(0.3 * n + 0.1, 0.9),
-  clears: (viewer) => canWrite(viewer) && viewer.board.clearScene(),
+  'takes up': (viewer, n) => {
+    if (!canWrite(viewer)) return;
+    // From then on the room keeps what can be taken back.
+    viewer.board.room!.disableSerialization = false;
+    viewer.board.setTool(TOOLS[n]!);
+  },
+  presses: (viewer, n, file) =>
+    canWrite(viewer) && viewer.press({ x: 0.3 * n + 0.1, y: 0.5 }, { x: 0.5, y: file === 'a' ? 0.2 : 0.9 }),
+  types: (viewer, n) => {
+    if (!canWrite(viewer)) return;
+    viewer.board.setTool('text');
+    viewer.press({ x: 0.3 * n + 0.1, y: 0.3 });
+    viewer.type('words'.slice(0, 2 * n));
+  },
+  'types on': (viewer, n) => viewer.type(`other words ${n}`),
+  'takes back': (viewer, n) =>
+    canWrite(viewer) && (n ? viewer.board.room!.undo() : viewer.board.room!.redo()),
+  deletes: (viewer) => canWrite(viewer) && viewer.board.room!.delete(),
+  clears: (viewer, n) => n === 0 && canWrite(viewer) && viewer.board.clearScene(),
   zooms: ({ board }, n) => board.hasPermission && board.setZoomScale(n ? 'in' : 'out'),
   'turns on': ({ board }) => board.changeFooterMenu('next_page'),
   'turns back': ({ board }) => board.changeFooterMenu('prev_page'),
@@ -60,7 +80,17 @@ const seen = ({ board, path }: Viewer) => ({
   tabs: board.resourcesList.map((tab) => `${tab.resourceUuid} ${tab.currentPage + 1} of ${tab.totalPage}`),
   tab: board.activeSceneName,
   shared: board.room!.state.globalState,
-  shapes: board.room!.applianceManager.scene.components.map(({ identifier }) => identifier),
+  shapes: board.room!.applianceManager.scene.components.map((shape) => [
+    shape.identifier,
+    [shape.originX, shape.originY, shape.width, shape.height],
+    'textareaBox' in shape && shape.textareaBox,
+  ]),
+});
+
+/** What was done while the line was away, and hasn't reached the room. */
+const waitingAt = ({ board }: Viewer) => ({
+  deeds: Reflect.get(board, 'postponed') as unknown,
+  text: Reflect.get(board.room!, 'heldText') as unknown,
 });
 
 const rounded = ({ centerX, centerY, scale }: CameraStateRecord) =>
@@ -71,6 +101,7 @@ async function expectAgreement(people: readonly Viewer[]): Promise<void> {
   for (const viewer of people)
     await vi.waitFor(() => {
       expect(viewer.board.line).toBe('fine');
+      expect(waitingAt(viewer)).toEqual({ deeds: new Map(), text: undefined });
       expect(seen(viewer)).toEqual(seen(tom));
     }, PATIENCE);
   const { tabs, tab, page } = seen(tom);

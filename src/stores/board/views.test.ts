@@ -160,6 +160,18 @@ it('lets an assistant look around on a page, and shows him the next one as the t
   await sees(0, 400);
 });
 
+it('shows a student who looked around while her line was away what the class sees again', async () => {
+  const { tom, amy } = await classAt('astray');
+  tom.scroll(0, 50);
+  const seesAsTom = () => vi.waitFor(() => expect(amy.camera.centerY).toEqual(near(50)), PATIENCE);
+  await seesAsTom();
+  await boards.cut('astray', 300, amy.member.uuid);
+  await vi.waitUntil(() => amy.board.line === 'reconnecting', PATIENCE);
+  amy.scroll(0, 100);
+  await vi.waitUntil(() => amy.board.line === 'fine', PATIENCE);
+  await seesAsTom();
+});
+
 it('keeps the view of a teacher who reloads, for her and for the class', async () => {
   const stored = new Map<string, string>();
   vi.stubGlobal('sessionStorage', {

@@ -46,6 +46,11 @@ class ElementWatch {
   disconnect(): void {}
 }
 
+interface Point {
+  x: number;
+  y: number;
+}
+
 /** Somebody in a class whose board has a size and a camera, but no page. */
 export class Viewer {
   private readonly element = { clientWidth: 0, clientHeight: 0 };
@@ -110,6 +115,31 @@ export class Viewer {
     const model = this.board.room!.applianceManager;
     model.createBezierCurve(point);
     model.completePencilPainting(point.x, point.y);
+  }
+
+  /** Draws, drags, wipes or clicks with the tool in hand, along points that are shares of the board's size. */
+  press(...points: Point[]): void {
+    const { onRurorozirEvent } = Reflect.get(this.view, 'delegate') as {
+      onRurorozirEvent(event: object): void;
+    };
+    const push = (kind: string, { x, y }: Point) => {
+      const pointOnScreen = { x: x * this.size.width, y: y * this.size.height };
+      const pointOnScene = this.view.screen.convertPointToScene(pointOnScreen.x, pointOnScreen.y);
+      onRurorozirEvent({ kind, isOnScreen: true, pointOnScreen, pointOnScene });
+    };
+    push('mouseDown', points[0]!);
+    for (const point of points) push('mouseMove', point);
+    push('mouseUp', points.at(-1)!);
+  }
+
+  /** Into the text that the text tool has begun. */
+  type(originalText: string): void {
+    const { screen } = this.view;
+    const { observerId, updateTextarea } = screen.context;
+    const isMine = (shape: object) => 'editedBy' in shape && shape.editedBy === observerId;
+    const mine = this.board.room!.applianceManager.scene.components.find(isMine);
+    const box = { scale: 1, width: 10 * originalText.length, height: 20, textLines: [], originalText };
+    if (mine) updateTextarea?.(box, mine.identifier, originalText !== '');
   }
 
   private get view() {

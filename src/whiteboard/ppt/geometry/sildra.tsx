@@ -6,6 +6,7 @@ import {
   ImageFill,
   isGraded,
   isInvisible,
+  toDeg,
   type BorderStyle,
   type Fill,
 } from '../style';
@@ -113,6 +114,30 @@ function Clipped({ identification, paths, children }: Painting & { children: Rea
   );
 }
 
+interface FilledProps {
+  shapeXML: XMLNode;
+  fill: ImageFill;
+  resourceLoader: ResourceLoader;
+  width: number;
+  height: number;
+}
+
+/** A picture that doesn't turn with its shape is turned back, and lies over all of the box around it. */
+function FillingPicture({ shapeXML: { extraAttr }, fill, resourceLoader, width, height }: FilledProps) {
+  const angle = toDeg(extraAttr.getNumber('rot', 0));
+  if (!angle || fill.blipFill.attr.getBoolean('rotWithShape', true))
+    return <Picture {...{ fill, resourceLoader, width, height }} />;
+  const [across, along] = [Math.cos, Math.sin].map((of) => Math.abs(of((angle * Math.PI) / 180)));
+  const box = { width: width * across! + height * along!, height: width * along! + height * across! };
+  const [x, y] = ['flipH', 'flipV'].map((flip) => (extraAttr.getBoolean(flip) ? -1 : 1));
+  const turn = `translate(${width / 2} ${height / 2}) scale(${x} ${y}) rotate(${-angle})`;
+  return (
+    <g transform={`${turn} translate(${-box.width / 2} ${-box.height / 2})`}>
+      <Picture {...{ fill, resourceLoader }} {...box} />
+    </g>
+  );
+}
+
 interface SildraProps {
   shapeXML: XMLNode;
   /** EMU, as drawn. */
@@ -138,7 +163,7 @@ export function Sildra(props: SildraProps & { content?: ReactNode }) {
   const box = { width: props.width / EmuToPx, height: props.height / EmuToPx };
   const areas = { identification, shapeXML, ...box, paths: paths.filter(({ fill }) => fill !== 'none') };
   const picture = fillColor instanceof ImageFill && (
-    <Picture fill={fillColor} resourceLoader={resourceLoader} {...box} />
+    <FillingPicture fill={fillColor} {...{ shapeXML, resourceLoader }} {...box} />
   );
   return (
     <svg style={svgBox(box.width, box.height)}>

@@ -159,6 +159,20 @@ describe('shapes', () => {
     expect(boxOf(shape(2, 'image'))).toEqual([0, 50, 400, 50]);
   });
 
+  test("a picture that doesn't turn with its shape stands upright around all of it", async () => {
+    const fill = '<a:blipFill rotWithShape="0"><a:blip r:embed="dot"/><a:stretch/></a:blipFill>';
+    const turned = shape(2, [0, 0, 200, 100], { fill }).replace(
+      '<a:xfrm>',
+      '<a:xfrm rot="2700000" flipH="1">',
+    );
+    const { shape: drawn } = await show({ slide: { shapes: turned }, resources: { slide: { dot: DOT } } });
+    const image = drawn(2, 'image');
+    const side = 300 * Math.SQRT1_2;
+    expect(boxOf(image).map(Math.round)).toEqual([100 - side / 2, 50 - side / 2, side, side].map(Math.round));
+    // One that stands aslant is larger on the screen than its own sides.
+    expect(Number(image.getAttribute('width'))).toBeCloseTo(side);
+  });
+
   test('a thick line stops short of its arrowhead, whose tip is where the line was to end', async () => {
     const line = `<a:prstGeom prst="line"/><a:ln w="${emu(10)}">${solid('FF0000')}<a:tailEnd type="triangle"/></a:ln>`;
     const { shape } = await show({ slide: { shapes: sp(2, { properties: xfrm([0, 50, 200, 0]) + line }) } });

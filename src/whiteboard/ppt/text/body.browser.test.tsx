@@ -178,6 +178,10 @@ describe('fonts', () => {
     ['Calibri Light', 1, 696],
     ['Cambria Math', 0, 680],
     ['Consolas', 0, 836],
+    ['Century Gothic', 0, 793],
+    ['Palatino Linotype', 0, 741],
+    ['Century Schoolbook', 0, 770],
+    ['Bookman Old Style', 1, 857],
   ])('a line in %s (bold: %i) is as long as its author saw it', async (font, bold, width) => {
     const line = 'Words wrap where their author saw them';
     const properties = `<a:rPr sz="3000" b="${bold}"><a:latin typeface="${font}"/></a:rPr>`;

@@ -1,26 +1,27 @@
-import { adoptRules } from '../../../base/style-sheets';
 import { cssString, DefaultFonts, hasUserFont, loadFont } from '../document';
 import type { UserFonts } from '../style';
-import rules from './stand-ins.css?inline';
-
-if (typeof document !== 'undefined') adoptRules(document, rules);
+import { isResized, resizedFor } from './resized-fonts';
 
 const SANS = ['Arial', 'Liberation Sans'];
 const SERIF = ['Times New Roman', 'Liberation Serif'];
 const MONO = ['Courier New', 'Liberation Mono'];
-/** Usual letters, resized to the width of the font that they stand in for: see the rules. */
-const RESIZED = { calibri: 'ppt like Calibri', consolas: 'ppt like Consolas' };
 const HEI = ['Microsoft YaHei', 'PingFang SC', 'Noto Sans CJK SC'];
 
 /** What stands in for a font that a machine lacks: first those of the same measure, so that lines break alike. */
 const STAND_INS: [RegExp, string[]][] = [
-  [/^calibri/i, ['Calibri', 'Carlito', RESIZED.calibri]],
+  [/^calibri/i, ['Calibri', 'Carlito', resizedFor('Calibri')]],
   [/^cambria/i, ['Cambria', 'Caladea', ...SERIF]],
   [/^arial narrow/i, ['Liberation Sans Narrow']],
   [/^(arial|helvetica)$/i, SANS],
-  [/^consolas$/i, [RESIZED.consolas, ...MONO]],
+  [/^consolas$/i, [resizedFor('Consolas'), ...MONO]],
   [/courier|consol|menlo|monaco|\b(mono|code)\b/i, MONO],
-  [/^times|georgia|garamond|palatino|antiqua|bookman|baskerville|constantia|^century( school.*)?$/i, SERIF],
+  [/^century gothic/i, ['URW Gothic', resizedFor('Century Gothic')]],
+  [/^gill sans( mt)?$/i, ['Gill Sans MT', 'Gill Sans']],
+  [/^georgia/i, ['Gelasio', ...SERIF]],
+  [/palatino|antiqua/i, ['Palatino Linotype', 'Palatino', 'P052', resizedFor('Palatino'), ...SERIF]],
+  [/^bookman/i, ['Bookman Old Style', 'URW Bookman', resizedFor('Bookman Old Style'), ...SERIF]],
+  [/^century( school.*)?$/i, ['Century Schoolbook', 'C059', resizedFor('Century Schoolbook'), ...SERIF]],
+  [/^times|garamond|baskerville|constantia/i, SERIF],
 ];
 
 const EAST_ASIAN_STAND_INS: [RegExp, string[]][] = [
@@ -72,8 +73,7 @@ function askFor(family: string, userFonts: UserFonts | undefined): void {
   if (!family || !(fromHost || Object.hasOwn(DefaultFonts, family)) || asked.has(key)) return;
   asked.add(key);
   const alike = [family, ...standIns(family, [...STAND_INS, ...EAST_ASIAN_STAND_INS])];
-  const { calibri } = RESIZED;
-  if (fromHost || !alike.some((name) => name !== calibri && isInstalled(name)))
+  if (fromHost || !alike.some((name) => !isResized(name) && isInstalled(name)))
     void loadFont(family, userFonts);
 }
 

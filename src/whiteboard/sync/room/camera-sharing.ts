@@ -35,7 +35,7 @@ export class CameraSharing {
 
   /** The screen got another size. Its user's camera for it comes next, and the one before is nobody's affair. */
   readonly onScreenSizeUpdated = (): void => {
-    if (this.isLed) this.options.viewStateObserver.refreshAfterResize();
+    if (this.isLed) this.options.viewStateObserver.showSharedView();
     else this.limiter.invokeLater();
   };
 

@@ -357,6 +357,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
     this.reports.foundLine();
     this.ownMember.findLine();
     this.pipeline?.input.resume();
+    if (this.pipeline && this.viewStateObserver.isLed) this.viewStateObserver.showSharedView();
     this.shareCamera();
   }
 

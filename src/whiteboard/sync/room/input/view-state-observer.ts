@@ -107,8 +107,8 @@ export class ViewStateObserver {
     this.viewsHub.forEach((shown) => this.adapt(shown, part, animationMode));
   }
 
-  /** The shared view fits another screen differently, and at once. */
-  refreshAfterResize(): void {
+  /** At once, on a screen that has got another size, or whose user looked around while nobody could be told. */
+  showSharedView(): void {
     this.previousPart = undefined;
     this.previousPath = undefined;
     this.refreshCameraRectangle();

@@ -40,7 +40,7 @@ export class RecordedView {
 
   /** Also when the recorded view is the same as before. */
   fitAnew(): void {
-    this.observer?.refreshAfterResize();
+    this.observer?.showSharedView();
   }
 
   release(): void {
