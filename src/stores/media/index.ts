@@ -128,8 +128,13 @@ export class MediaStore {
     this.isBlocked = Boolean(report.isMediaBlocked);
     if (localPacketLoss) this.updateNetworkPacketLostRate(localPacketLoss);
     if (!remotePacketLoss) return;
-    const losses = this.remoteMaxPacketLoss(remotePacketLoss.audioStats, remotePacketLoss.videoStats);
-    this.updateSignalStatusWithRemoteUser(this.userSignalStatus(losses));
+    const { audioStats, videoStats } = remotePacketLoss;
+    this.updateSignalStatusWithRemoteUser(
+      this.userSignalStatus(this.remoteMaxPacketLoss(audioStats, videoStats)),
+    );
+    // Whose page was closed or reloaded sends nothing more: his last figures would speak of a picture still.
+    for (const uid of this.remoteVideoStats.keys())
+      if (!(uid in videoStats)) this.remoteVideoStats.delete(uid);
   }
 
   /** Pictures flow: whatever failed before is over. The last figures of a camera come after its end. */

@@ -5,6 +5,7 @@ import { startServices } from '../../../local-services/testing/services';
 import { eduSDKApi } from '../../services/edu-sdk-api';
 import { GenericError } from '../../session-core';
 import { MediaEncryptionMode } from '../../session-core/enums';
+import type { RemoteUserRenderer } from '../../session-core/media/renderers';
 import { ReplyCode, Role } from '../../wire/rest';
 import { qualityLabel } from '../media/network';
 import { getDeviceItem } from '../pretest/device-lists';
@@ -274,6 +275,25 @@ test('the own tile shows the picture of a camera that failed before, or was slow
   works();
   expect(tile()).toBe('none');
   await tom.store.destroy();
+});
+
+test('the tile of somebody whose page is reloaded waits for his picture', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.inClass('amy');
+  const uid = Number(amy.scene.teacherStream.streamUuid);
+  const report = (videoStats: object) =>
+    amy.media.emit('network-quality', {
+      downlinkNetworkQuality: 1,
+      uplinkNetworkQuality: 1,
+      remotePacketLoss: { audioStats: {}, videoStats: { ...videoStats } },
+    });
+  amy.store.mediaStore.remoteUsersRenderer = [{ uid } as RemoteUserRenderer];
+  amy.media.emit('remoteVideoStats', { user: { uid }, stats: { renderFrameRate: 15 } });
+  report({ [uid]: {} });
+  expect(amy.scene.teacherStream.holderState).toBe('none');
+  report({});
+  expect(amy.scene.teacherStream.holderState).toBe('loading');
+  for (const { store } of [amy, tom]) await store.destroy();
 });
 
 test('a headset that is plugged in is told once, and not at all after the class', async () => {

@@ -1,9 +1,24 @@
 import { cleanup, render } from '@testing-library/react';
+import { useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { ClassroomRoot, Colors, OrvanaCSSBasement, Pens, type Tool, Toolbar, ZoomController } from '..';
+import {
+  ClassroomRoot,
+  Colors,
+  IconButton,
+  Modal,
+  ModalMask,
+  OrvanaCSSBasement,
+  Pens,
+  type Tool,
+  Toolbar,
+  ZoomController,
+} from '..';
 
 afterEach(cleanup);
+
+/** Ms. A text that is to come beside a control is there by then. */
+const TIP_DELAY = 300;
 
 const tools = ['selector', 'pencil', 'text', 'eraser', 'move', 'tools'].map((name): Tool => ({
   value: name,
@@ -82,6 +97,26 @@ it('takes the text of a button away with the click, as it covers the last line o
   await userEvent.hover(button('forward'));
   await expect.element(tip).toBeVisible();
   await userEvent.click(button('forward'));
+  await expect.element(tip).not.toBeInTheDocument();
+});
+
+it('shows no text of the button to which a dialog gives the focus back', async () => {
+  const Room = () => {
+    const [isOpen, setOpen] = useState(false);
+    return (
+      <>
+        <IconButton label="Setting" icon={null} onClick={() => setOpen(true)} />
+        <ModalMask>{isOpen && <Modal title="Setting" onCancel={() => setOpen(false)} />}</ModalMask>
+      </>
+    );
+  };
+  board(<Room />);
+  const tip = page.getByRole('tooltip', { name: 'Setting' });
+  await userEvent.keyboard('{Tab}');
+  await expect.element(button('Setting')).toHaveFocus();
+  await userEvent.keyboard('{Enter}{Escape}');
+  await expect.element(button('Setting')).toHaveFocus();
+  await new Promise((resolve) => setTimeout(resolve, TIP_DELAY));
   await expect.element(tip).not.toBeInTheDocument();
 });
 

@@ -58,7 +58,10 @@ export function Tooltip({
         <Slot.Root
           // Who has clicked knows what it is for, and may look at what lies under the text.
           onClick={() => hover.setOpen(false)}
-          onFocus={(event) => event.currentTarget.matches(':focus-visible') && hover.enter()}
+          // From nowhere comes the focus that a dialog or another window gives back: nobody asks for the text again.
+          onFocus={({ currentTarget, relatedTarget }) =>
+            relatedTarget && currentTarget.matches(':focus-visible') && hover.enter()
+          }
           onBlur={hover.leave}
         >
           {children}
