@@ -1,4 +1,4 @@
-import { ErrorCode, logger, OrvanaRTCError, sleep } from '../../foundation';
+import { ErrorCode, isChromeEngine, logger, OrvanaRTCError, sleep } from '../../foundation';
 import { toCaptureError } from './capture-error';
 import { withoutFormat, type AudioConstraints, type VideoConstraints } from './constraints';
 import { mediaDevices } from './media-devices';
@@ -12,17 +12,24 @@ export interface CaptureRequest {
   video?: VideoConstraints;
 }
 
-/** They live as long as their tracks. */
-const onlookers = new WeakMap<MediaStreamTrack, HTMLVideoElement>();
+const onlookers = new Set<HTMLVideoElement>();
 
 /**
  * Chromium pauses a camera that nobody looks at, and a page that opens it just then never gets a picture.
- * An element that doesn't even play counts as somebody who looks.
+ * An element that doesn't even play counts as somebody who looks. It goes with the track.
  */
 function keepAwake(track: MediaStreamTrack): void {
+  if (!isChromeEngine()) return;
+  const stream = new MediaStream([track]);
   const onlooker = document.createElement('video');
-  onlooker.srcObject = new MediaStream([track]);
-  onlookers.set(track, onlooker);
+  onlooker.srcObject = stream;
+  onlookers.add(onlooker);
+  const leave = () => {
+    onlooker.srcObject = null;
+    onlookers.delete(onlooker);
+  };
+  // A listener that stays would keep both in memory.
+  stream.addEventListener('inactive', leave, { once: true });
 }
 
 /** One capture. A second attempt asks for the device alone: size, rate and channels made the first one fail. */
