@@ -239,3 +239,35 @@ it('does what the teacher asks for during an outage when the line is back, and e
   const pen = { currentApplianceName: 'pencil', strokeColor: [16, 32, 48] };
   expect(board.room!.state.memberState).toMatchObject(pen);
 });
+
+it('keeps the shown deck among the tabs when somebody who has not heard of it writes there', async () => {
+  const { board } = await teacherIn('crossed', { courseWareList: [DECK] });
+  const bob = await Member.inClass('bob', { room: 'crossed', role: Role.assistant });
+  onTestFinished(() => bob.act(() => bob.room.leave()));
+  const other = bob.store.boardStore as BoardStore;
+  const tabsBefore = () => ({ roomScenes: other.room!.state.globalState.roomScenes });
+  const neverOpened = tabsBefore();
+  await board.putSceneByResourceUuid('deck');
+  board.changePage(1);
+  board.closeMaterial('deck');
+  const open = ['board 0', 'Fractions 0'];
+  await expect.poll(() => tabsOf(other), PATIENCE).toEqual(['board 0']);
+  const closed = tabsBefore();
+
+  await board.putSceneByResourceUuid('deck');
+  for (const late of [neverOpened, closed]) {
+    await expect.poll(() => tabsOf(other), PATIENCE).toEqual(open);
+    other.room!.setGlobalState(late);
+    await other.room!.untilAnswered();
+    await expect.poll(() => [tabsOf(board), tabsOf(other)], PATIENCE).toEqual([open, open]);
+  }
+
+  // The others may hear of a closing before the page turn that belongs to it.
+  const room = board.room!;
+  const turn = room.setScenePath.bind(room);
+  vi.spyOn(room, 'setScenePath').mockImplementationOnce((path) => void setTimeout(() => turn(path), 100));
+  board.closeMaterial('deck');
+  await expect.poll(() => other.room!.state.sceneState.scenePath, PATIENCE).toBe('/init');
+  await other.room!.untilAnswered();
+  expect(tabsOf(other)).toEqual(['board 0']);
+});

@@ -20,6 +20,9 @@ import { BOARD_TAB, resourceOfDirectory, tabsOf, type BoardResourceItem } from '
 import { BoardTools } from './tools';
 import { CoursewareUpload, type FileRequest } from './upload';
 
+/** Goes with the closing of the shown tab: until the page turn behind it has come too, nobody opens it again. */
+const LEAVING = { currentSceneInfo: undefined };
+
 /**
  * The files of the cloud disk and their tabs. Lists and tabs live in the room's global state: the operations
  * write there, and the `update…` methods copy it here whenever anybody has.
@@ -167,7 +170,7 @@ export abstract class BoardCourseware extends BoardTools {
     if (!tab) return;
     const isShown = this.shownKey === resourceUuid;
     const left = { ...tab, ...(isShown && placeOf(room.state.sceneState)), resourceUuid, show: false };
-    room.setGlobalState({ roomScenes: { ...roomScenes, [resourceUuid]: left } });
+    room.setGlobalState({ roomScenes: { ...roomScenes, [resourceUuid]: left }, ...(isShown && LEAVING) });
     if (isShown) this.returnToBoard();
   }
 
@@ -196,6 +199,7 @@ export abstract class BoardCourseware extends BoardTools {
       this.board.setGlobalState({
         materialList: materialList.filter(({ resourceUuid }) => stays(resourceUuid)),
         roomScenes: Object.fromEntries(Object.entries(roomScenes).filter(isOpen)),
+        ...(isShownGone && LEAVING),
       });
       if (isShownGone) this.returnToBoard();
       this.updateCourseWareList();

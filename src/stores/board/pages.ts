@@ -1,7 +1,7 @@
 import { action, actionBound, compareStructural, makeObservable } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleTypeEnum } from '../../session-core';
-import { AnimationMode, type GlobalState, type SceneStateRecord } from '../../whiteboard/types';
+import { AnimationMode, type SceneStateRecord } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import { BoardState } from './board-state';
 import type { PageViews } from './page-views';
@@ -68,32 +68,28 @@ export abstract class BoardPages extends BoardState {
 
   /** Everybody who may write says where the board is; whoever may not only counts the pages. */
   updatePageHistory(): void {
-    const { sceneState, globalState } = this.room!.state;
-    const shown = shownScene(sceneState);
-    if (this.writableRoom && shown) this.recordPage(sceneState, globalState);
+    this.recordPage();
     this.updatePagination();
   }
 
-  /** The pages of all tabs are written at once: who hasn't heard of the latest turn yet takes it back. */
+  /**
+   * All tabs are written at once: who hasn't heard of the latest turn yet takes it back, or closes the tab that
+   * it has opened. Without `currentSceneInfo` the shown tab was closed on purpose, and a page turn follows.
+   */
   protected correctPageHistory(): void {
-    const { sceneState, globalState } = this.room!.state;
-    const key = getResourcePath(sceneState.contextPath);
-    const { roomScenes } = coursewareOf(globalState);
-    const tab = roomScenes[key];
-    if (!this.writableRoom || !tab) return;
-    const corrected = { ...tab, ...placeOf(sceneState) };
-    if (!compareStructural(tab, corrected))
-      this.room!.setGlobalState({ roomScenes: { ...roomScenes, [key]: corrected } });
+    if (coursewareOf(this.globalState).currentSceneInfo) this.recordPage();
   }
 
   /** Only news is written: a late echo of a page turn would open a tab that was closed meanwhile. */
-  private recordPage(sceneState: SceneStateRecord, globalState: GlobalState): void {
+  private recordPage(): void {
+    const { sceneState, globalState } = this.room!.state;
+    if (!this.writableRoom || !shownScene(sceneState)) return;
     const key = getResourcePath(sceneState.contextPath);
-    const { roomScenes } = coursewareOf(globalState);
-    const resourceName = roomScenes[key]?.resourceName ?? 'init';
+    const { roomScenes, currentSceneInfo: last } = coursewareOf(globalState);
+    const { resourceName = 'init' } = roomScenes[key] ?? (last?.resourceUuid === key ? last : {});
     const page = { ...placeOf(sceneState), resourceUuid: key, resourceName };
     const tab = { ...page, show: true };
-    if (compareStructural([globalState.currentSceneInfo, roomScenes[key]], [page, tab])) return;
+    if (compareStructural([last, roomScenes[key]], [page, tab])) return;
     this.room!.setGlobalState({ currentSceneInfo: page, roomScenes: { ...roomScenes, [key]: tab } });
   }
 

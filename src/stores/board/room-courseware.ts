@@ -25,10 +25,16 @@ export interface DynamicTaskItem {
 const listOf = <T>(value: unknown): T[] => (Array.isArray(value) ? (value as T[]) : []);
 
 /** What the members of a room share about their courseware. A new room has none of the keys. */
-export const coursewareOf = ({ materialList, dynamicTaskUuidList, roomScenes }: GlobalState) => ({
+export const coursewareOf = ({
+  materialList,
+  dynamicTaskUuidList,
+  roomScenes,
+  currentSceneInfo,
+}: GlobalState) => ({
   materialList: listOf<CoursewareRecord>(materialList),
   dynamicTaskUuidList: listOf<DynamicTaskItem>(dynamicTaskUuidList),
   roomScenes: (roomScenes ?? {}) as Record<string, RoomSceneInfo>,
+  currentSceneInfo: currentSceneInfo as Omit<RoomSceneInfo, 'show'> | undefined,
 });
 
 export const placeOf = ({ contextPath, index, sceneName, scenePath, scenes }: SceneStateRecord) => ({
