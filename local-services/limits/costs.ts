@@ -94,12 +94,13 @@ export class Costs {
 
   /** The same for a request or a large frame, which also pays for the time of its work. What it sends has prices of its own. */
   serve<T>(payer: Payer | null, work: () => T): T {
-    const before = process.cpuUsage();
+    const [begin, before] = [performance.now(), process.cpuUsage()];
     try {
       return this.charge(payer, work);
     } finally {
       const { user, system } = process.cpuUsage(before);
-      payer?.pay(((user + system) / 1000) * MILLISECOND);
+      // The processor's time is that of all threads: no more of it than has passed was his.
+      payer?.pay(Math.min((user + system) / 1000, performance.now() - begin) * MILLISECOND);
     }
   }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { existsSync, readdirSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
+import { readdirSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -101,15 +101,18 @@ test.runIf(process.platform === 'linux')('who hangs up leaves no file of the pag
   const film = join(data.folder, 'film.mp4');
   writeFileSync(film, Buffer.alloc(20_000_000));
   settings.pageDir = data.folder;
-  const opened = () =>
-    readdirSync('/proc/self/fd').filter((fd) => {
-      const link = join('/proc/self/fd', fd);
-      return existsSync(link) && readlinkSync(link) === film;
-    });
+  const fileOf = (fd: string) => {
+    try {
+      return readlinkSync(join('/proc/self/fd', fd));
+    } catch {
+      return 'closed meanwhile';
+    }
+  };
+  const opened = () => readdirSync('/proc/self/fd').filter((fd) => fileOf(fd) === film);
   const sockets = Array.from({ length: 5 }, () => connect(settings.port, '127.0.0.1').on('error', () => {}));
   for (const socket of sockets) socket.write('GET /film.mp4 HTTP/1.1\r\nHost: x\r\n\r\n');
   await Promise.all(sockets.map((socket) => once(socket, 'readable')));
-  expect(opened()).toHaveLength(5);
+  await expect.poll(opened).toHaveLength(5);
   for (const socket of sockets) socket.destroy();
   await expect.poll(opened).toEqual([]);
 });
