@@ -271,3 +271,19 @@ it('keeps the shown deck among the tabs when somebody who has not heard of it wr
   await other.room!.untilAnswered();
   expect(tabsOf(other)).toEqual(['board 0']);
 });
+
+it('lists the files of two people whose uploads end at the same moment', async () => {
+  const { board, store } = await teacherIn('both');
+  const bob = await Member.inClass('bob', { room: 'both', role: Role.assistant });
+  onTestFinished(() => bob.act(() => bob.room.leave()));
+  const other = bob.store.boardStore as BoardStore;
+  await vi.waitUntil(() => other.totalPage, PATIENCE);
+  const file = new File(['la'], 'Song.mp3');
+  const send = ({ boardStore, uploadService }: typeof store, resourceUuid: string) => {
+    vi.spyOn(uploadService!, 'handleUpload').mockResolvedValue({ ...SONG, resourceUuid });
+    return (boardStore as BoardStore).upload.send(file);
+  };
+  expect(await Promise.all([send(store, 'hers'), send(bob.store, 'his')])).toEqual(['listed', 'listed']);
+  const listed = () => [board, other].map((at) => at.personalResources.map(({ id }) => id).sort());
+  await expect.poll(listed, PATIENCE).toEqual(Array(2).fill(['hers', 'his']));
+});

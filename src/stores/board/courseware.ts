@@ -23,6 +23,9 @@ import { CoursewareUpload, type FileRequest } from './upload';
 /** Goes with the closing of the shown tab: until the page turn behind it has come too, nobody opens it again. */
 const LEAVING = { currentSceneInfo: undefined };
 
+/** Ms in which everybody has heard of a new file, and writes no list without it any more. */
+const NEWS = 2000;
+
 /**
  * The files of the cloud disk and their tabs. Lists and tabs live in the room's global state: the operations
  * write there, and the `update…` methods copy it here whenever anybody has.
@@ -38,6 +41,8 @@ export abstract class BoardCourseware extends BoardTools {
   isSlideShown = false;
   courseWareList: DynamicTaskItem[] = [];
   whiteboardContainer?: HTMLElement;
+  /** The own uploads of the last moments. */
+  private readonly justListed = new Map<string, CoursewareRecord>();
   readonly downloads = new CoursewareDownloads(this);
   readonly upload = new CoursewareUpload({
     service: () => this.uploadService,
@@ -116,6 +121,8 @@ export abstract class BoardCourseware extends BoardTools {
     const { dynamicTaskUuidList, materialList } = this.shared;
     this.courseWareList = dynamicTaskUuidList;
     this._personalResources = materialList;
+    // Whoever lists or deletes a file at the same moment writes a list without it.
+    if (this.writableRoom) this.justListed.forEach((record) => this.writeMaterial(record));
   }
 
   updateLocalSceneState(): void {
@@ -188,6 +195,7 @@ export abstract class BoardCourseware extends BoardTools {
   removeMaterialList = async (resourceUuids: string[]): Promise<void> => {
     this.assertBoard();
     const answer = await this.uploadService.removeMaterials({ resourceUuids, ...this.sender });
+    for (const id of resourceUuids) this.justListed.delete(id);
     const stays = (id: string) => !resourceUuids.includes(id);
     const gone = this.personalResources.filter(({ id, taskUuid }) => taskUuid && !stays(id));
     // Files that are gone must not stay in the list.
@@ -292,6 +300,13 @@ export abstract class BoardCourseware extends BoardTools {
   }
 
   private addMaterial(record: CoursewareRecord): void {
+    const { resourceUuid } = record;
+    this.justListed.set(resourceUuid, record);
+    setTimeout(() => this.justListed.delete(resourceUuid), NEWS);
+    this.writeMaterial(record);
+  }
+
+  private writeMaterial(record: CoursewareRecord): void {
     const { materialList } = this.shared;
     if (materialList.some(({ resourceUuid }) => resourceUuid === record.resourceUuid)) return;
     this.board.setGlobalState({ materialList: [...materialList, record] });
