@@ -56,7 +56,8 @@ test('a short request with a short answer pays for the long time that it takes',
   const eve = costs.payerNamed('eve');
   eve.pay(195_000_000);
   costs.serve(eve, () => {
-    for (const { user } = process.cpuUsage(); process.cpuUsage().user - user < 200_000;);
+    const [begin, { user }] = [performance.now(), process.cpuUsage()];
+    while (performance.now() - begin < 200 || process.cpuUsage().user - user < 200_000);
   });
   expect(eve.debt).toBeGreaterThan(0);
 });
