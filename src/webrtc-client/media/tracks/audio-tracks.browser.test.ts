@@ -91,6 +91,17 @@ test('a microphone kept open while disabled is released by what comes after', as
   expect(captures.live()).toEqual([microphone.getMediaStreamTrack(true)]);
 });
 
+test('a microphone kept open while disabled gives way to the one chosen meanwhile', async () => {
+  const captures = watchCaptures();
+  const microphone = await openMicrophone();
+  const other = (await getDeviceManager().getRecordingDevices()).at(-1)!;
+  expect(microphone.getTrackLabel()).not.toBe(other.label);
+  await microphone.setEnabled(false, true);
+  await microphone.setDevice(other.deviceId);
+  await microphone.setEnabled(true, true);
+  expect(captures.live().map(({ label }) => label)).toEqual([other.label]);
+});
+
 test('a track that could not be disabled sounds again when it is enabled', async () => {
   const tone = openTone();
   tone.once(TrackInternalEvent.NEED_REMOVE_TRACK, (_track, _done, fail) => fail(new Error('no gateway')));

@@ -78,6 +78,33 @@ test('a camera that the channel refuses stays off, and can be tried again', asyn
   expect(captures.live()).toHaveLength(1);
 });
 
+test('a late refusal of an earlier switch leaves the camera on that is wanted now', async () => {
+  const captures = watchCaptures();
+  const camera = await openCamera();
+  await camera.setEnabled(false);
+  const refuse = new Promise<(error: Error) => void>((resolve) =>
+    camera.once(TrackInternalEvent.NEED_ADD_TRACK, (_track, _done, fail) => resolve(fail)),
+  );
+  const first = camera.setEnabled(true);
+  const fail = await refuse;
+  await camera.setEnabled(false);
+  await camera.setEnabled(true);
+  fail(new Error('too late'));
+  await expect(first).rejects.toThrow('too late');
+  expect(captures.live()).toHaveLength(1);
+});
+
+test('a camera that was unplugged while it was off gives way to another one', async () => {
+  const devices = await navigator.mediaDevices.enumerateDevices();
+  const cameras = devices.filter(({ kind }) => kind === 'videoinput');
+  const camera = await openCamera({ cameraId: cameras[0]!.deviceId });
+  await camera.setEnabled(false);
+  vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue(cameras.slice(1));
+  const open = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
+  await camera.setEnabled(true);
+  expect((open.mock.lastCall?.[0]?.video as MediaTrackConstraints).deviceId).toBeUndefined();
+});
+
 test('whoever closes or disables a camera that is just opening gets it off', async () => {
   const captures = watchCaptures();
   const deviceId = await firstCamera();

@@ -15,7 +15,7 @@ import { getDeviceManager } from '../devices/device-manager';
 import { reported } from '../reported';
 import type { VideoPlayOptions } from '../video/video-player';
 import { imposeBitrates } from './bitrate-limit';
-import { captureTrack, reopenCapture, switchCapture } from './capture-device';
+import { captureTrack, constraintsToReopen, reopenCapture, switchCapture } from './capture-device';
 import { LocalVideoTrack } from './local-video-track';
 
 export class CameraVideoTrack extends LocalVideoTrack {
@@ -51,7 +51,10 @@ export class CameraVideoTrack extends LocalVideoTrack {
 
   /** The camera is off, its light too, as long as the track is disabled. */
   override setEnabled(enabled: boolean): Promise<void> {
-    return this._switchDevice(enabled, () => this.reopen());
+    return this._switchDevice(enabled, () => this.reopen(), {
+      success: `setEnabled to ${enabled} success`,
+      error: enabled ? 'setEnabled true error' : 'setEnabled to false error',
+    });
   }
 
   /** Changes size, frame rate and bitrates while the camera runs. */
@@ -68,9 +71,7 @@ export class CameraVideoTrack extends LocalVideoTrack {
   }
 
   private async reopen(): Promise<void> {
-    const constraints = { ...this._constraints };
-    const deviceId = getDeviceManager().searchDeviceIdByName(this._deviceName);
-    if (!constraints.deviceId && deviceId) constraints.deviceId = { exact: deviceId };
+    const constraints = await constraintsToReopen(this._constraints, this._deviceName);
     await reopenCapture(this, () => this.capture(constraints));
     this.updateMediaStreamTrackResolution();
   }

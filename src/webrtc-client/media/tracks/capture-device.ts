@@ -1,6 +1,7 @@
 import { ErrorCode, errorText, logger, OrvanaRTCError, type MediaKind } from '../../foundation';
 import type { AudioConstraints, VideoConstraints } from '../capture/constraints';
 import { getUserMediaWithRetry } from '../capture/get-user-media';
+import { getDeviceManager } from '../devices/device-manager';
 import type { LocalTrack } from './local-track';
 
 /** Opens a device for a track. `tag` names the track in the log. */
@@ -43,6 +44,17 @@ export async function switchCapture(
     throw error;
   }
   await putInPlace(track, capture);
+}
+
+/** What a disabled track opens: the device that it had, or any other when that one was unplugged. */
+export async function constraintsToReopen<C extends AudioConstraints>(
+  { deviceId, ...constraints }: C,
+  name: string,
+): Promise<Omit<C, 'deviceId'>> {
+  const manager = getDeviceManager();
+  const exact = (deviceId as { exact: string } | undefined)?.exact ?? manager.searchDeviceIdByName(name);
+  const isPresent = exact && (await manager.getDeviceById(exact).catch(() => null));
+  return isPresent ? { ...constraints, deviceId: { exact } } : constraints;
 }
 
 /** Opens the device of a track that is being enabled; a failure leaves no device running. */

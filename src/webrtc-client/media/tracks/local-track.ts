@@ -32,6 +32,8 @@ export interface LocalTrackEvents {
 }
 
 interface Switch {
+  /** What the log says of its end. */
+  texts?: { success: string; error: string };
   /** What there is to do beside the media track's own flag. */
   change?: () => Promise<void>;
   /** After a refusal by the channel. */
@@ -49,6 +51,8 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
   _isClosed = false;
   private readonly _enabledMutex: PromiseMutex;
   private _trackProcessors: TrackProcessor[] = [];
+  /** How often it was really switched. */
+  private _switches = 0;
 
   constructor(track: MediaStreamTrack, trackId?: string) {
     super(track, trackId);
@@ -146,8 +150,12 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
    * The latest switch wins, and "off" holds at once, whatever is under way. The client publishes or
    * unpublishes the track out of turn: without a connection that may take for ever.
    */
-  protected async _switchEnabled(enabled: boolean, { change, undo }: Switch): Promise<void> {
+  protected async _switchEnabled(enabled: boolean, { change, undo, texts }: Switch): Promise<void> {
     this._checkOpen();
+    const { success, error: failure } = texts ?? {
+      success: `setEnabled to ${enabled} success`,
+      error: `setEnabled to ${enabled} error`,
+    };
     this._isWanted = this._originMediaStreamTrack.enabled = enabled;
     const tag = `[${this.getTrackId()}]`;
     try {
@@ -156,21 +164,27 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
         logger.info(`${tag} start setEnabled`, enabled);
         await change?.();
         this._enabled = enabled;
+        this._switches++;
         return true;
       });
       if (!isChanged || enabled !== this._isWanted) return;
       await this._askToSend(enabled, undo);
     } catch (error) {
-      logger.error(`${tag} setEnabled to ${enabled} error`, errorText(error));
+      logger.error(`${tag} ${failure}`, errorText(error));
       throw error;
     }
-    logger.info(`${tag} setEnabled to ${enabled} success`);
+    logger.info(`${tag} ${success}`);
   }
 
   /** The same for a track with a device of its own, which is released while the track is disabled. */
-  protected _switchDevice(enabled: boolean, open: () => Promise<void>): Promise<void> {
+  protected _switchDevice(
+    enabled: boolean,
+    open: () => Promise<void>,
+    texts?: Switch['texts'],
+  ): Promise<void> {
     const release = () => this._originMediaStreamTrack.stop();
     return this._switchEnabled(enabled, {
+      texts,
       change: async () => (enabled ? open() : release()),
       undo: () => {
         release();
@@ -191,11 +205,12 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
 
   private async _askToSend(enabled: boolean, undo: () => void): Promise<void> {
     const question = enabled ? TrackInternalEvent.NEED_ADD_TRACK : TrackInternalEvent.NEED_REMOVE_TRACK;
+    const { _switches } = this;
     try {
       await safeEmitAsPromise(this, question, this);
     } catch (error) {
       // A later switch has its own way of ending.
-      if (this._enabled === enabled) undo();
+      if (this._switches === _switches) undo();
       throw error;
     }
   }

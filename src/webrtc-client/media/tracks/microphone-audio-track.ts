@@ -2,7 +2,7 @@ import { errorText, logger, resolveAudioEncoderConfig } from '../../foundation';
 import type { AudioConstraints, MicrophoneOptions } from '../capture/constraints';
 import { getDeviceManager } from '../devices/device-manager';
 import { reported } from '../reported';
-import { captureTrack, reopenCapture, switchCapture } from './capture-device';
+import { captureTrack, constraintsToReopen, reopenCapture, switchCapture } from './capture-device';
 import { LocalAudioTrack } from './local-audio-track';
 
 export class MicrophoneAudioTrack extends LocalAudioTrack {
@@ -43,13 +43,14 @@ export class MicrophoneAudioTrack extends LocalAudioTrack {
       logger.debug(`[${this.getTrackId()}] setEnabled false (do not close microphone)`);
       return super.setEnabled(enabled);
     }
-    await this._switchDevice(enabled, () => this.reopen());
+    await this._switchDevice(enabled, () => this.reopen(), {
+      success: 'setEnabled success',
+      error: `setEnabled ${enabled} failed`,
+    });
   }
 
   private async reopen(): Promise<void> {
-    const constraints = { ...this._constraints };
-    const deviceId = getDeviceManager().searchDeviceIdByName(this._deviceName);
-    if (!constraints.deviceId && deviceId) constraints.deviceId = deviceId;
+    const constraints = await constraintsToReopen(this._constraints, this._deviceName);
     await reopenCapture(this, () => this.capture(constraints));
   }
 
@@ -62,6 +63,8 @@ export class MicrophoneAudioTrack extends LocalAudioTrack {
         () => this.capture(constraints),
         () => this.capture(this._constraints),
       );
+    // Kept open, it would come back in place of the new one.
+    else this._originMediaStreamTrack.stop();
     this._deviceName = label;
     this._config.microphoneId = deviceId;
     this._constraints.deviceId = constraints.deviceId;
