@@ -3,7 +3,6 @@ import { httpBase } from '../../../wire/scheme';
 import { localServices } from '../../../wire/settings';
 import { postBinary, postJson } from '../http';
 import { SdkParameters } from '../parameters';
-import { sleep } from '../timing';
 import { toJson } from './json';
 import { logger } from './logger';
 import type { ReportItem } from './report-items';
@@ -15,11 +14,6 @@ const FULL_BATCH = 10;
 /** Ms that normal events may gather. */
 const NORMAL_EVENT_PATIENCE = 5000;
 const POST_TIMEOUT = 10_000;
-/**
- * Ms that a post waits. A join alone has five events to tell: posted at once they hold up the first
- * picture, on a busy machine by some 50 ms.
- */
-const POST_DELAY = 500;
 /** Key events kept while no report service answers. Older ones give way. */
 const MAX_KEY_EVENTS = 500;
 /** Times of events remembered to keep them distinct; far more than can still be under way. */
@@ -100,10 +94,7 @@ export class EventQueue {
     for (const { data } of items) data.lts = this.distinctTime(Number(data.lts));
     if (!isKey) this.lastNormalBatch = steadyNow();
     const batch = { ...batchOf(items), vid: this.sessions.vidOf(items[0]?.data.sid) };
-    // The operation that is being reported goes first.
-    sleep(POST_DELAY)
-      .then(() => this.post(batch))
-      .catch(() => this.takeBack(items, isKey));
+    this.post(batch).catch(() => this.takeBack(items, isKey));
   }
 
   private takeBack(items: ReportItem[], isKey: boolean): void {

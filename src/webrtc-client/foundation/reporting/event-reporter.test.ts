@@ -49,7 +49,7 @@ test('a session is announced once, and unknown ones report nothing', async () =>
     subscribeRequestid: 1,
     p2pid: 2,
   });
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(0);
   const [session, join, subscribe] = sent.flatMap(itemsOf);
   expect(sent).toHaveLength(3);
   expect(sent[0]?.url).toBe('http://localhost:6443/events/messages');
@@ -70,7 +70,7 @@ test('no two events have one time, and what no host took comes again in order', 
   const sent = scriptHttp(() => (isDown ? Promise.reject(new Error('down')) : {}));
   reporter.sessionInit('s', SESSION);
   for (let i = 0; i < 24; i++) reporter.joinChannelTimeout('s', i);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(0);
   expect(sent.map(({ url }) => url)).toHaveLength(50);
   isDown = false;
   sent.length = 0;
@@ -85,10 +85,10 @@ test("what no host took of a plug-in's own list comes again too", async () => {
   let isDown = true;
   const sent = scriptHttp(() => (isDown ? Promise.reject(new Error('down')) : {}));
   reporter.sendItems([{ type: 'WORKER_EVENT', data: { lts: 1, said: 'hello' } }], true);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(0);
   isDown = false;
   sent.length = 0;
-  await vi.advanceTimersByTimeAsync(SdkParameters.EVENT_REPORT_SEND_INTERVAL + 500);
+  await vi.advanceTimersByTimeAsync(SdkParameters.EVENT_REPORT_SEND_INTERVAL);
   expect(sent.flatMap(itemsOf)).toMatchObject([{ data: { said: 'hello' } }]);
 });
 
@@ -96,13 +96,13 @@ test('the backup host is tried once, and a proxy carries the reports when there 
   const sent = scriptHttp((_request, index) => (index ? {} : Promise.reject(new Error('down'))));
   SdkParameters.EVENT_REPORT_BACKUP_DOMAIN = 'backup.localhost';
   reporter.sessionInit('s', SESSION);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(0);
   reporter.setProxyServer('proxy.localhost');
   reporter.joinChannelTimeout('s', 5);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(0);
   reporter.url = 'http://own.localhost/reports';
   reporter.joinChannelTimeout('s', 6);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(0);
   expect(sent.map(({ url }) => url)).toEqual([
     'http://localhost:6443/events/messages',
     'http://backup.localhost:6443/events/messages',
@@ -114,10 +114,10 @@ test('the backup host is tried once, and a proxy carries the reports when there 
 test('API records gather: ten go at once, fewer after 5 s', async () => {
   const sent = scriptHttp(() => ({}));
   reporter.sessionInit('s', SESSION);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(0);
   sent.length = 0;
   for (let i = 0; i < 13; i++) reporter.reportApiInvoke('s', INVOKE).onSuccess(i);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(0);
   expect(sent.map((request) => itemsOf(request).length)).toEqual([10]);
   await vi.advanceTimersByTimeAsync(6001);
   expect(sent.map((request) => itemsOf(request).length)).toEqual([10, 3]);
@@ -218,7 +218,7 @@ test('a long worker text is spread over several events', async () => {
   reporter.sessionInit('s', SESSION);
   const payload = 'ü'.repeat(400) + 'a'.repeat(900);
   reporter.workerEvent('s', { payload });
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(0);
   const pieces = sent.slice(1).flatMap(itemsOf);
   expect(pieces.length).toBeGreaterThan(1);
   expect(pieces.map(({ data }) => data.payload).join('')).toBe(payload);
