@@ -121,7 +121,7 @@ export interface ChooseServerReply {
   uid: number;
   cid: number;
   /** Empty with code 0: the client asks again. */
-  addresses: { ip: string; port: number; ticket: string }[];
+  addresses: { ip: string; port: number; ticket?: string }[];
   /** Key 8: the vendor id as decimal text. */
   detail: Record<string, string>;
 }

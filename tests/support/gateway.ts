@@ -13,7 +13,7 @@ export async function ticketFor(services: Services, channel: string, uid: number
     body: JSON.stringify({ key, cname: channel, uid }),
   });
   const { addresses } = (await response.json()) as ChooseServerReply;
-  return addresses[0]!.ticket;
+  return addresses[0]!.ticket ?? '';
 }
 
 /** Gives a person with a blank page a seat in a channel; nothing is sent or received yet. */

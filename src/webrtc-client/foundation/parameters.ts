@@ -60,6 +60,8 @@ export interface ParameterTable extends Omit<ServiceHosts, SingleHost>, Record<S
   LIVE_STREAMING_ADDRESS: string | string[];
 
   AREAS: string[];
+  /** Empty: `AREAS` tells where, and the access points get its codes. */
+  CODE: string;
   /** How many hosts of a list one request uses. */
   AJAX_REQUEST_CONCURRENT: number;
   /** How many of them race at a time. */
@@ -118,6 +120,7 @@ export const SdkParameters: ParameterTable = Object.seal({
   LIVE_STREAMING_ADDRESS: '',
 
   AREAS: [],
+  CODE: '',
   AJAX_REQUEST_CONCURRENT: 3,
   // At least the number of hosts asked: retries are unlimited, so a second slice would never start.
   FRAGEMENT_LENGTH: 3,

@@ -80,7 +80,7 @@ export function applyAreas(areas: AreaName[]): void {
   const joined = serviceHosts();
   for (const key of Object.keys(joined) as (keyof ServiceHosts)[])
     joined[key] = servers.flatMap((area) => area[key]);
-  Object.assign(SdkParameters, hostParameters(joined), { AREAS: areas });
+  Object.assign(SdkParameters, hostParameters(joined), { AREAS: areas, CODE: '' });
 }
 
 const codesOf = (area: AreaName): string | undefined =>

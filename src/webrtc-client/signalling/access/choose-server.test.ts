@@ -76,6 +76,16 @@ test('the backup access points are asked after a second, and whoever loses asks 
   expect(asked.filter(({ url }) => url.includes('first')).length).toBeLessThanOrEqual(2);
 });
 
+test('of many hosts, those that still wait for their turn are never asked', async () => {
+  setParameter('WEBCS_DOMAIN_BACKUP_LIST', ['one', 'two', 'three', 'late']);
+  const slowly = new Promise((resolve) => setTimeout(() => resolve(REPLY), 1300));
+  const asked = script(({ url }) => (url.includes('first') ? slowly : Promise.reject(new Error('down'))));
+  const chosen = choose();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await chosen;
+  expect(asked.map(({ url }) => new URL(url).hostname)).toEqual(['first.example', 'one', 'two', 'three']);
+});
+
 test('an answer in time leaves the backup ones alone', async () => {
   const asked = script(() => new Promise((resolve) => setTimeout(() => resolve(REPLY), 300)));
   const chosen = choose();

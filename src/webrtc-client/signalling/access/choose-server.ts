@@ -62,7 +62,7 @@ function withConfiguredGateways(reply: ChooseServerReply): ChooseServerReply {
   const addresses = reply.addresses ?? [];
   if (!configured?.length) return { ...reply, addresses };
   logger.debug('gateway addresses are configured:', configured);
-  const ticket = addresses[0]?.ticket ?? '';
+  const ticket = addresses[0]?.ticket;
   return { ...reply, addresses: configured.map(({ ip, port }) => ({ ip, port, ticket })) };
 }
 
@@ -157,12 +157,14 @@ export async function chooseServer(
   retryConfig: Partial<RetryConfig>,
 ): Promise<{ gatewayInfo: GatewayInfo }> {
   const started: Cancellable<GatewayInfo>[] = [];
+  let isOver = false;
   const race = (hosts: string[], name: string): Promise<GatewayInfo> => {
     const areaCode = getAreaCodeString();
     return fragmentedRace({
       fragementLength: SdkParameters.FRAGEMENT_LENGTH,
       referenceList: hosts.map((host) => ({ url: accessPointUrl(host, joinInfo), areaCode })),
       asyncMapHandler(entry) {
+        if (isOver) throw new OrvanaRTCError(ErrorCode.OPERATION_ABORTED);
         logger.debug(`[${joinInfo.clientId}] Connect to ${name}:`, entry.url);
         const request = requestGatewayAddress(entry, joinInfo, cancelToken, retryConfig);
         started.push(request);
@@ -184,7 +186,8 @@ export async function chooseServer(
   try {
     return { gatewayInfo: await firstFulfilled([primary, backup]) };
   } finally {
-    // The losers would go on asking for ever.
+    // The losers would go on asking for ever, and their hosts that still wait for a turn too.
+    isOver = true;
     for (const request of started) request.cancel();
   }
 }

@@ -35,6 +35,8 @@ describe('joinMessage', () => {
       ticket: 'two',
     });
     expect(message({ apResponse }, 2).ap_response).toEqual(apResponse);
+    const addresses = [{ ip: 'localhost', port: 1 }];
+    expect(message({ apResponse: { ...apResponse, addresses } }).ap_response).not.toHaveProperty('addresses');
   });
 
   it.each([

@@ -26,10 +26,10 @@ type ApResponse = Omit<ChooseServerReply, 'addresses'> & Partial<ChooseServerRep
 
 /** The gateway takes the ticket that was made for it, not the whole list. */
 function apResponseFor(reply: ChooseServerReply | undefined, urlIndex: number): ApResponse | undefined {
-  const ticket = reply?.addresses?.[urlIndex]?.ticket;
-  if (!reply || ticket === undefined) return reply && { ...reply };
+  const address = reply?.addresses?.[urlIndex];
+  if (!reply || !address) return reply && { ...reply };
   const { addresses: _addresses, ...rest } = reply;
-  return { ...rest, ticket };
+  return { ...rest, ticket: address.ticket };
 }
 
 function appScenario(): { appScenario?: string } {

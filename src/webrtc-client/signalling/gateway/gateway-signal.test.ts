@@ -66,7 +66,7 @@ describe('GatewaySignal', () => {
     const { signal, told } = await seated();
     const pushes: string[] = [];
     for (const type of ['ON_USER_ONLINE', 'MUTE_AUDIO', 'UNMUTE_VIDEO', 'ON_ADD_VIDEO_STREAM'] as const)
-      signal.on(type, ({ uid }) => pushes.push(`${type} ${uid}`));
+      signal.on(type, ({ uid, ...more }) => pushes.push(`${type} ${uid}${'video' in more ? ' video' : ''}`));
     ScriptedSocket.newest.drop();
     await pass(500);
     ScriptedSocket.newest.open();
@@ -75,7 +75,12 @@ describe('GatewaySignal', () => {
     const peer = { uid: 3, uint_id: 3, audio_mute: true, video_mute: false, audio: false, video: true };
     await ScriptedSocket.newest.answer('REJOIN', { peers: [peer] });
     expect(told).toEqual(['reconnecting ', 'connected']);
-    expect(pushes).toEqual(['ON_USER_ONLINE 3', 'MUTE_AUDIO 3', 'UNMUTE_VIDEO 3', 'ON_ADD_VIDEO_STREAM 3']);
+    expect(pushes).toEqual([
+      'ON_USER_ONLINE 3',
+      'MUTE_AUDIO 3',
+      'UNMUTE_VIDEO 3',
+      'ON_ADD_VIDEO_STREAM 3 video',
+    ]);
   });
 
   it('asks for a new seat when the old one is gone', async () => {

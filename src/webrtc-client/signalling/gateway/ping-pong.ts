@@ -46,7 +46,7 @@ export class PingPong {
   private isLineDead(): boolean {
     if (this.unanswered < SdkParameters.PING_PONG_TIME_OUT) return false;
     const { silence } = this.signal;
-    logger.warning(`PINGPONG Timeout. Last Socket Message: ${silence}ms`);
+    logger.warning(`PINGPONG Timeout. Last Socket Message: ${Math.round(silence)}ms`);
     return silence > SdkParameters.WEBSOCKET_TIMEOUT_MIN;
   }
 

@@ -11,7 +11,7 @@ export function pushesOf(peer: PeerState): [type: ServerPushType, message: objec
     [peer.audio_enable_local ? 'ENABLE_LOCAL_AUDIO' : 'DISABLE_LOCAL_AUDIO', { uid }],
     [peer.video_enable_local ? 'ENABLE_LOCAL_VIDEO' : 'DISABLE_LOCAL_VIDEO', { uid }],
     ...(!peer.audio && !peer.video ? [['ON_REMOVE_STREAM', stream] as const] : []),
-    ...(peer.audio ? [['ON_ADD_AUDIO_STREAM', stream] as const] : []),
-    ...(peer.video ? [['ON_ADD_VIDEO_STREAM', stream] as const] : []),
+    ...(peer.audio ? [['ON_ADD_AUDIO_STREAM', { ...stream, audio: true }] as const] : []),
+    ...(peer.video ? [['ON_ADD_VIDEO_STREAM', { ...stream, video: true }] as const] : []),
   ] as [ServerPushType, object][];
 }

@@ -75,14 +75,13 @@ export class PeerConnectionWrapper {
   }
 
   async createOfferSDP(): Promise<string> {
-    try {
-      const { sdp } = await this.pc.createOffer(this.offerOptions);
-      if (!sdp) throw new Error('offer sdp is empty');
-      return sdp;
-    } catch (error) {
-      logger.error('create offer error:', errorText(error));
-      throw new OrvanaRTCError(ErrorCode.CREATE_OFFER_FAILED, errorText(error));
-    }
+    const fail = (text: string): never => {
+      logger.error('create offer error:', text);
+      throw new OrvanaRTCError(ErrorCode.CREATE_OFFER_FAILED, text);
+    };
+    const offer = this.pc.createOffer(this.offerOptions);
+    const { sdp } = await offer.catch((error: unknown) => fail(errorText(error)));
+    return sdp || fail('offer sdp is empty');
   }
 
   async setOfferSDP(sdp: string): Promise<void> {

@@ -46,7 +46,7 @@ export function getSupportedCodecsFromSdp(sdp: string): SupportedCodecs {
     video: [
       ...(has('vp8') ? (['VP8'] as const) : []),
       ...(has('vp9') ? (['VP9'] as const) : []),
-      ...(has('av1x') ? (['AV1'] as const) : []),
+      ...(has('av1') ? (['AV1'] as const) : []),
       ...(has('h264') ? (['H264'] as const) : []),
     ],
     audio: has('opus') ? ['OPUS'] : [],

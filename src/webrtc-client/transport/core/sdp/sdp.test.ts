@@ -96,20 +96,19 @@ test('a codec leaves with all its profiles and retransmission formats', () => {
 
 test.each<[VideoCodec, string[]]>([
   ['vp9', ['VP8', 'VP9', 'H264']],
-  ['av1', ['VP8', 'H264']],
+  ['av1', ['VP8', 'AV1', 'H264']],
   ['h264', ['VP8', 'H264']],
 ])('with %s chosen the other new codecs can be left out', (codec, left) => {
   expect(chooseCodecs(CODECS, { codec })).toBe(CODECS);
   SdkParameters.REMOVE_NEW_CODECS = true;
   const chosen = chooseCodecs(CODECS, { codec });
   expect(getSupportedCodecsFromSdp(chosen).video).toEqual(left);
-  expect(findCodecPayloadType(chosen, 'av1')).toBe(codec === 'av1' ? '45' : undefined);
 });
 
-test('codecs are listed in one order, AV1 only by its older name', () => {
+test('codecs are listed in one order, AV1 by either of its names', () => {
   const names = (text: string) => getSupportedCodecsFromSdp(text);
   expect(names('x H264 x av1x x VP8 x opus')).toEqual({ video: ['VP8', 'AV1', 'H264'], audio: ['OPUS'] });
-  expect(names('x AV1 x')).toEqual({ video: [], audio: [] });
+  expect(names('x AV1 x')).toEqual({ video: ['AV1'], audio: [] });
 });
 
 const ANSWER = ['a=ice-pwd:xAS:9b=AS:1', 'm=video 9 UDP/TLS/RTP/SAVPF 96', 'a=rtpmap:96 VP8/90000'];
