@@ -102,7 +102,8 @@ test('a camera that was unplugged while it was off gives way to another one', as
   vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue(cameras.slice(1));
   const open = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
   await camera.setEnabled(true);
-  expect((open.mock.lastCall?.[0]?.video as MediaTrackConstraints).deviceId).toBeUndefined();
+  const [asked] = open.mock.lastCall!;
+  expect((asked!.video as MediaTrackConstraints).deviceId).toBeUndefined();
 });
 
 test('whoever closes or disables a camera that is just opening gets it off', async () => {

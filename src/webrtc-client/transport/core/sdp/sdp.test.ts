@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { CapabilityFlags, logger, LogLevel, SdkParameters, type VideoCodec } from '../../../foundation';
 import { alignAnswerDirections, changeVideoBitrates, fitAnswer } from './answer';
-import { findCodecPayloadType, getSupportedCodecsFromSdp, removeVideoCodecs } from './codecs';
+import { getSupportedCodecsFromSdp, removeVideoCodecs } from './codecs';
 import { addSimulcastSsrcGroups } from './layers';
 import { chooseCodecs } from './offer';
 import { addOpusStereo, setOpusFmtp } from './opus';
