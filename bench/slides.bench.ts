@@ -1,5 +1,3 @@
-import { readFileSync } from 'node:fs';
-import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { clickStep, makeDeck, picture, shape, table, text } from '../local-services/files/testing/deck';
 import { smallPng } from '../local-services/files/testing/media';
@@ -76,17 +74,6 @@ async function heapMegabytes(page: Page): Promise<number> {
   return (await session.send('Runtime.getHeapUsage')).usedSize / 1e6;
 }
 
-const loadedScripts = (page: Page): Promise<string[]> =>
-  page.evaluate(() =>
-    performance
-      .getEntriesByType('resource')
-      .map(({ name }) => new URL(name).pathname)
-      .filter((path) => /^\/assets\/.*\.js$/.test(path)),
-  );
-
-const kilobytes = (paths: string[]): number =>
-  paths.reduce((sum, path) => sum + gzipSync(readFileSync(`dist/web${path}`)).length, 0) / 1000;
-
 function spread(values: number[]): string {
   const sorted = values.toSorted((a, b) => a - b);
   const [half, most] = [0.5, 0.95].map((part) => sorted[Math.ceil(sorted.length * part) - 1]!.toFixed(1));
@@ -96,11 +83,9 @@ function spread(values: number[]): string {
 async function measure(page: Page): Promise<Row[]> {
   await comeIn(page, { name: 'tom', room: 'bench', role: 'Teacher' });
   await uploadDeck(page, 'Deck', deck());
-  const before = await loadedScripts(page);
   const first = await diskOf(page)
     .getByRole('button', { name: 'Deck', exact: true })
     .evaluate(clickUntilPainted, 1);
-  const code = (await loadedScripts(page)).filter((path) => !before.includes(path));
   await closeDisk(page);
 
   const forward = page.getByRole('button', { name: 'forward', exact: true });
@@ -128,11 +113,6 @@ async function measure(page: Page): Promise<Row[]> {
       name: `heap after 10 and ${turns.length} turns`,
       value: `${earlyHeap.toFixed(1)} / ${lateHeap.toFixed(1)} MB`,
       note: 'goal: within 10',
-    },
-    {
-      name: 'code that comes with the first slide',
-      value: `${kilobytes(code).toFixed(0)} kB`,
-      note: 'gzipped; goal: under 80',
     },
   ];
 }

@@ -188,8 +188,8 @@ it('gives a student her tools when she can use them, and the camera while she ma
   expect(await amy.page.evaluate(() => board.room!.state.broadcastState.mode)).toBe('follower');
 });
 
-it('frames every shape of a large selection, whatever colour is chosen next', async () => {
-  const { tom } = await teacher();
+it('frames every shape of a large selection for all in the colour that its member has now', async () => {
+  const { boardId, tom } = await teacher();
   await tom.page.evaluate(() => {
     const model = board.room!.applianceManager;
     for (let i = 0; i < 250; i++) {
@@ -202,9 +202,10 @@ it('frames every shape of a large selection, whatever colour is chosen next', as
   const frames = tom.page.locator('.highlight-boxes path');
   await expect.poll(async () => (await frames.getAttribute('d'))!.split('M').length - 1, PATIENCE).toBe(250);
   expect(await frames.boundingBox()).toMatchObject({ x: expect.closeTo(98, -1) as number });
-  const colour = await frames.getAttribute('stroke');
   await tom.page.evaluate(() => board.changeHexColor('#0000ff'));
-  await tom.draw('selection', [50, 150], [700, 500]);
-  await frames.waitFor();
-  expect(await frames.getAttribute('stroke')).toBe(colour);
+  const amy = await paint(services(), people, 'amy', { boardId });
+  for (const { page } of [tom, amy])
+    await expect
+      .poll(() => page.locator('.highlight-boxes path').getAttribute('stroke'), PATIENCE)
+      .toBe('rgb(0, 0, 255)');
 });

@@ -155,16 +155,9 @@ it(
 );
 
 it(
-  'fetches no slide code before a slide, steps over a page that fails, and counts every click of a quick hand',
+  'steps over a page that fails, and counts every click of a quick hand',
   async () => {
     const tom = await arrive('tom', 'broken', /slide2\.xml|\.zip/);
-    const hasRenderer = () =>
-      tom.evaluate(async () => {
-        const scripts = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'));
-        const texts = await Promise.all(scripts.map(async ({ name }) => (await fetch(name)).text()));
-        return texts.some((code) => code.includes('p:spTree'));
-      });
-    expect(await hasRenderer()).toBe(false);
     // For the worker too, and the package has the page as well.
     await tom.context().route('**/*.zip', (route) => route.abort());
     await tom.context().route('**/slide2.xml', (route) => route.abort());
@@ -181,7 +174,6 @@ it(
       makeDeck([...['First', 'Second', 'Third'].map(title), built, title('Fifth'), built]),
     );
     await allRead([tom], 'First');
-    expect(await hasRenderer()).toBe(true);
 
     await forward(tom);
     await allRead([tom], MISSING);

@@ -57,9 +57,6 @@ export interface BoardClientOptions {
   appIdentifier?: string;
 }
 
-/** In units of the page: on a phone, a slide has less than a third of its size. */
-const FIRST_TEXT_SIZE = 36;
-
 /** The classroom's door to the whiteboard: one room, joined once. */
 export class BoardClient extends Emitter<BoardClientEvents> {
   readonly appIdentifier: string;
@@ -109,7 +106,7 @@ export class BoardClient extends Emitter<BoardClientEvents> {
     room.setMemberState({
       strokeColor: FIRST_COLOR,
       currentApplianceName: ApplianceNames.selector,
-      textSize: FIRST_TEXT_SIZE,
+      textSize: 24,
     });
     BizLogger.info('[breakout board] board client join');
     this.disconnected = false;

@@ -432,10 +432,13 @@ describe('a text', () => {
     expect(textOf()?.originalText).toBe('ab');
   });
 
-  it('is legible for who types it, however small the page is shown', async () => {
+  it('has the size that was chosen, however small its writer sees the page', async () => {
     local.view.screen.transformCamera({ scale: 0.25 });
+    local.board.setMemberState({ textSize: 24 });
     await press(200, 200);
-    await vi.waitFor(() => expect(myField()!.getBoundingClientRect().height).toBeGreaterThan(16));
+    await vi.waitFor(() => expect(textOf()).toMatchObject({ width: expect.toSatisfy(Boolean), scale: 1.5 }));
+    await userEvent.keyboard('a');
+    expect(textOf()).toMatchObject({ originalText: 'a', scale: 1.5 });
   });
 
   it('of somebody else is read-only here, and this screen sends no size for it', async () => {
@@ -528,7 +531,9 @@ describe('views', () => {
     room.act('onMouseMove', { x: 10, y: 20 });
     board.onMouseMove({ x: 0, y: 0 });
     const pointers = () =>
-      [...element.querySelectorAll('.laser-pointer')].map((p) => p.parentElement!.dataset.component);
+      [...element.querySelectorAll('.member-cursor:not(.at-rest) > .laser-pointer')].map(
+        (p) => p.parentElement!.dataset.component,
+      );
     await vi.waitFor(() => expect(pointers()).toEqual([`laser-pointer-${OTHER}`]));
     board.putScenes([], [{ name: 'other' }]);
     view.mode = ViewVisionMode.Freedom;

@@ -3,7 +3,7 @@ import type { GlobalState } from '../../sync/model/index';
 import type { loadPPT } from '../document';
 import type { PptState } from '../slide';
 import { createDynamicPpt, type DynamicPptDelegate, type DynamicPptOptions } from './dynamic-ppt';
-import type { LoadRenderer } from './slide-loader';
+import type { PptRenderer } from './slide-loader';
 import { SlideUrl } from './slide-url';
 
 afterEach(() => {
@@ -35,7 +35,7 @@ function setUp(options: Partial<DynamicPptOptions> = {}) {
       },
       ...options,
     },
-    (async () => ({ loadPPT: loadDeck })) as unknown as LoadRenderer,
+    { loadPPT: loadDeck } as unknown as PptRenderer,
   );
   /** Gives what the new view is told. */
   const show = (page: number, onStep?: () => void) => {

@@ -11,7 +11,7 @@ import {
   withMediaTimes,
   type MediaTime,
 } from './media-times';
-import { SlideLoader, type LoadedSlide, type LoadRenderer, type SlideLoaderOptions } from './slide-loader';
+import { SlideLoader, type LoadedSlide, type PptRenderer, type SlideLoaderOptions } from './slide-loader';
 import { isSameSlide, SlideUrl, type SlideId } from './slide-url';
 import { MySlideStateAdapter, type PptHandler } from './state-adapter';
 import { StepQueue } from './step-queue';
@@ -76,12 +76,12 @@ export class DynamicPptImplement {
 
   constructor(
     private readonly options: DynamicPptOptions,
-    loadRenderer: LoadRenderer,
+    renderer: PptRenderer,
   ) {
     this.userId = userIdOf(options.userPayload, options.observerId);
     this.openAddress = options.getShownAddress?.();
     this.mediaCallbacks = { onMediaPlay: options.onPPTMediaPlay, onMediaPause: options.onPPTMediaPause };
-    this.loader = new SlideLoader(loadRenderer, options, {
+    this.loader = new SlideLoader(renderer, options, {
       onSlideReady: (uuid, index) => this.nodesOf({ uuid, index }).forEach((node) => node.onSlideReady()),
       onSlideFailed: (uuid, index) => this.nodesOf({ uuid, index }).forEach((node) => node.onSlideFailed()),
     });
@@ -255,7 +255,5 @@ export class DynamicPptImplement {
   }
 }
 
-export const createDynamicPpt = (
-  options: DynamicPptOptions,
-  loadRenderer: LoadRenderer,
-): DynamicPptImplement => new DynamicPptImplement(options, loadRenderer);
+export const createDynamicPpt = (options: DynamicPptOptions, renderer: PptRenderer): DynamicPptImplement =>
+  new DynamicPptImplement(options, renderer);

@@ -13,11 +13,10 @@ const PICTURES_WAIT_MS = 250;
 const KEPT_DECKS = 4;
 const KEPT_SLIDES = 8;
 
-export type LoadRenderer = () => Promise<Pick<typeof Renderer, 'loadPPT' | 'Slide'>>;
+export type PptRenderer = Pick<typeof Renderer, 'loadPPT' | 'Slide'>;
 
 export interface LoadedSlide {
   readonly data: SlideData;
-  /** The renderer comes with the first slide. */
   readonly Slide: typeof Renderer.Slide;
   /** Held so that the browser keeps them at hand. */
   readonly pictures: readonly HTMLImageElement[];
@@ -62,7 +61,7 @@ export class SlideLoader {
   private readonly loading = new Map<string, Promise<LoadedSlide>>();
 
   constructor(
-    private readonly loadRenderer: LoadRenderer,
+    private readonly renderer: PptRenderer,
     private readonly options: SlideLoaderOptions,
     private readonly hooks: Hooks,
   ) {}
@@ -119,8 +118,7 @@ export class SlideLoader {
 
   private async fetchSlide(url: SlideUrl, index: number): Promise<LoadedSlide> {
     const data = await (await this.deckOf(url)).loadSlide(index);
-    const [{ Slide }, pictures] = await Promise.all([this.loadRenderer(), fetchPictures(data)]);
-    return { data, Slide, pictures };
+    return { data, Slide: this.renderer.Slide, pictures: await fetchPictures(data) };
   }
 
   private deckOf(url: SlideUrl): Promise<PptDocument> {
@@ -137,8 +135,7 @@ export class SlideLoader {
     const { preload, userFonts, pptParams, logger } = this.options;
     const { url, scheme } = packageOf(slide);
     const onProgress = (share: string) => this.options.onPPTLoadProgress?.(slide.uuid, Number(share));
-    const { loadPPT } = await this.loadRenderer();
     const params = { ...pptParams, scheme, firstIndex: slide.index };
-    return loadPPT(url, slide.uuid, preload, onProgress, userFonts, logger, params);
+    return this.renderer.loadPPT(url, slide.uuid, preload, onProgress, userFonts, logger, params);
   }
 }

@@ -8,36 +8,30 @@ import {
   TavlaLayouts,
   WhiteboardRender,
 } from '../../display/index';
-import { createDynamicPpt, type DynamicPptOptions } from '../../ppt/bridge/index';
-import type { LibraryNode } from '../engine/index';
+import { createDynamicPpt, type DynamicPptOptions, type PptRenderer } from '../../ppt/bridge/index';
 import * as TavlaModel from '../model/index';
+import { registerUnit } from '../model/loader/register-unit';
 
-const TavlaRender = {
+const createRender = (pptRenderer: PptRenderer) => ({
   TavlaModel,
   screenshot,
   BezierCurvePainter,
   WhiteboardRender,
   EnginesHub,
-  // A class without slides never loads their renderer.
-  createDynamicPpt: (options: DynamicPptOptions) =>
-    createDynamicPpt(options, () => import('../../ppt/index')),
+  createDynamicPpt: (options: DynamicPptOptions) => createDynamicPpt(options, pptRenderer),
   PluginManager,
   createLayoutDescriptions,
   RenderEngine,
   TavlaLayouts,
-};
+});
 
-/** What a displayer finds in its library node: the model, and the half that draws it. */
-export interface DrawingModules {
-  TavlaModel: typeof TavlaModel;
-  TavlaRender: typeof TavlaRender;
+/** The drawing model, and the half that draws it. */
+export interface DrawingUnit {
+  'tavla-model': typeof TavlaModel;
+  'tavla-render': ReturnType<typeof createRender>;
 }
 
-const { root, descriptor } = TavlaModel.default;
-
-/** The drawing model and its renderers, which are fetched apart from the rest of the package. */
-export const drawingNode: LibraryNode<DrawingModules> = {
-  libraryClass: root,
-  modules: { TavlaModel, TavlaRender },
-  appVersion: descriptor.version,
-};
+registerUnit((resolve): DrawingUnit => ({
+  'tavla-model': TavlaModel,
+  'tavla-render': createRender(resolve('pennet-ppt') as PptRenderer),
+}));

@@ -1,5 +1,5 @@
 import type { LibraryNode } from '../engine/index';
-import type { DrawingModules } from './drawing-unit';
+import type { DrawingModules } from './drawing-node';
 
 /** When the drawing model and its renderers are fetched. */
 export enum AsyncModuleLoadMode {
@@ -10,7 +10,7 @@ export enum AsyncModuleLoadMode {
 
 /** One model for all rooms of the page. */
 export const libraryNodeFetcher = async (): Promise<LibraryNode<DrawingModules>> =>
-  (await import('./drawing-unit')).drawingNode;
+  (await import('./drawing-node')).drawingNode;
 
 export function setAsyncModuleLoadMode(mode: AsyncModuleLoadMode): void {
   // A room that needs it tries again, and then the failure has somebody to hear it.

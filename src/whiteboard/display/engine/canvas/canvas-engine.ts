@@ -6,19 +6,24 @@ import { CanvasRenderMode } from './render-mode';
 
 export interface CanvasEngineOptions {
   orderIndex?: number;
+  fixedSize?: boolean;
   renderMode?: CanvasRenderMode;
 }
 
 /** Draws components on canvases. */
 export class CanvasRenderEngineImplement extends AbstractRenderEngine {
   readonly orderIndex: number | undefined;
+  /** Whether shapes keep their size in the scene. On canvases they do in any case. */
+  readonly fixedSize: boolean;
   readonly renderMode: CanvasRenderMode;
   private readonly constructors = new Map<string, CanvasRendererClass>();
 
-  constructor({ orderIndex, renderMode = CanvasRenderMode.HighQuality }: CanvasEngineOptions) {
+  constructor(options: CanvasEngineOptions) {
     super();
-    this.renderMode = renderMode;
+    const { orderIndex, fixedSize = false, renderMode = CanvasRenderMode.HighQuality } = options;
     this.orderIndex = orderIndex;
+    this.fixedSize = fixedSize;
+    this.renderMode = renderMode;
   }
 
   bind(definition: ComponentDefinitionImplement, renderer: CanvasRendererClass): void {

@@ -49,10 +49,10 @@ export class ComponentDefinitionImplement {
     this.visibilityTests.set(engine, isVisible);
   }
 
-  /** One of these engines with something to show is enough. */
-  isVisible(component: ComponentImplement, engines: ReadonlySet<object>): boolean {
+  /** One engine with something to show is enough. */
+  isVisible(component: ComponentImplement, engines?: ReadonlySet<object>): boolean {
     for (const [engine, test] of this.visibilityTests)
-      if (engines.has(engine) && test(component)) return true;
+      if ((!engines || engines.has(engine)) && test(component)) return true;
     return false;
   }
 }

@@ -181,8 +181,8 @@ export class ComponentImplement extends AbstractComponentNode {
     this.reportChanged();
   }
 
-  /** Whether any of a screen's engines has something to show of it. */
-  isVisible(engines: ReadonlySet<object>): boolean {
+  /** Whether an engine has something to show of it: one of a screen's, or any. */
+  isVisible(engines?: ReadonlySet<object>): boolean {
     return this.definition.isVisible(this, engines);
   }
 

@@ -1,3 +1,4 @@
+import { ApplianceNames } from '../../../sync/model/appliances/appliance-names';
 import type { MemberDisplayer } from '../../../sync/model/index';
 import {
   CNode,
@@ -21,8 +22,10 @@ export interface CursorPayload {
 function Cursor({ payload, cnode }: HtmlRendererProps) {
   const { adapter, member, presence } = payload as CursorPayload;
   if (!member.isCursorInScene && !presence.isTyping) return null;
+  // Whoever explains a word holds the laser on it.
+  const isFelt = presence.isFelt || member.currentApplianceName === ApplianceNames.laserPointer;
   return (
-    <CNode context={cnode} className={presence.isFelt ? 'member-cursor' : 'member-cursor at-rest'}>
+    <CNode context={cnode} className={isFelt ? 'member-cursor' : 'member-cursor at-rest'}>
       {adapter.render(member, presence.room)}
     </CNode>
   );

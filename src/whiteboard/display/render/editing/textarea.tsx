@@ -14,9 +14,6 @@ import { rgb } from '../shapes/figure';
 import { useCaretInSight } from './caret-in-sight';
 import { styleOf, TextMeasure } from './text-measure';
 
-/** Pixels of the letters on their writer's screen, whatever size was chosen: a small board shows a page small. */
-const LEAST_LETTERS_PX = 16;
-
 /** Room for the caret behind the last letter, in pixels. */
 const CARET_ROOM = 16;
 
@@ -57,7 +54,7 @@ function useFocus(field: FieldRef, isMine: boolean): void {
 /** Gives the float bar the sizes of what this member holds; sends the first measure of an own new text. */
 function useMeasure(shadow: FieldRef, shape: TextareaShape, props: HtmlRendererProps, hasShadow: boolean) {
   const measure = useRef<TextMeasure | null>(null);
-  const { context, screen } = props;
+  const { context } = props;
   const isMine = shape.editedBy === context.observerId;
   useLayoutEffect(() => {
     measure.current = hasShadow && shadow.current ? new TextMeasure(shadow.current, shape) : null;
@@ -67,14 +64,11 @@ function useMeasure(shadow: FieldRef, shape: TextareaShape, props: HtmlRendererP
     if (!isMine || !measure.current) return undefined;
     const send = () => {
       const box = measure.current?.box(shape.textareaBox.originalText);
-      if (!box) return;
-      const legible = LEAST_LETTERS_PX / (shape.textSize * screen.camera.scale);
-      const scale = shape.isWaitingFirstText ? Math.max(box.scale, legible) : box.scale;
-      context.updateTextarea?.({ ...box, scale }, shape.identifier, false);
+      if (box) context.updateTextarea?.(box, shape.identifier, false);
     };
     const timer = setTimeout(send);
     return () => clearTimeout(timer);
-  }, [isMine, context, screen, shape]);
+  }, [isMine, context, shape]);
   useEffect(() => {
     const { textareaHub: hub, observerId } = context;
     hub?.addTextareaRectGetter(shape.identifier, (override) => {

@@ -59,6 +59,7 @@ class RegisterImplement {
     className: 'graphics',
   });
   readonly canvasGraphicsEngine = createCanvasRenderEngine({
+    fixedSize: true,
     orderIndex: TavlaLayouts.CanvasGraphics,
     renderMode: CanvasRenderMode.PerformanceWhileTransition,
   });

@@ -4,6 +4,16 @@ import type { Point } from '../../../primitives';
 export class BezierCurvePainter {
   private stroke: { identifier: string; points: Point[] } | undefined;
 
+  constructor(private readonly ratios: readonly number[]) {}
+
+  /**
+   * A resting pen takes one step for each ratio. The shape counts them; the ink doesn't wait for them,
+   * since a teacher writes best with ink that ends at the pointer.
+   */
+  get maxExtraSteups(): number {
+    return this.ratios.length;
+  }
+
   /** None for a stroke that is finished, or somebody else's. */
   pointsOf(identifier: string): readonly Point[] | undefined {
     return this.stroke?.identifier === identifier ? this.stroke.points : undefined;

@@ -27,6 +27,7 @@ export { wrapCallbacks } from './callbacks';
 export { contextStack } from './context-stack';
 export { createIdentifierGenerator, createV0IdentifierGenerator, idGeneratorWithFrame } from './identifiers';
 export { ImageFactory } from './image-factory';
+export { defineModulesLoader, type ModulesLoader, type Resolver } from './modules-loader';
 export { StateObserverAdapter } from './observer-adapter';
 export {
   carryObject,

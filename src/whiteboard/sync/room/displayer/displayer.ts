@@ -32,7 +32,7 @@ import {
   type Logger,
 } from '../../engine/index';
 import type { ApplianceManager, PluginDescription } from '../../model/index';
-import type { DrawingModules } from '../drawing-unit';
+import type { DrawingModules } from '../drawing-node';
 import { InvisiblePluginNode } from '../plugins/invisible-plugin-node';
 import type { InvisiblePluginClass } from '../plugins/invisible-plugin';
 import type { PluginsImplement } from '../plugins/plugins';
@@ -54,6 +54,9 @@ export interface DisplayerCallbacks {
   onRenderDuration: [microseconds: number];
   onPPTLoadProgress: [uuid: string, progress: number];
 }
+
+/** A resting pen takes one extra step for each. */
+const SAMPLE_RATIOS = [0.1, 0.3, 0.5, 0.7, 0.9, 1];
 
 /** What rooms and players take from the package and from their caller. */
 export interface DisplayerOptions {
@@ -267,7 +270,7 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks = 
     const { plugins, renderEngine } = this.displayerOptions;
     this.dynamicPpt = modules.TavlaRender.createDynamicPpt(this.slideOptions(hooks));
     const { BezierCurvePainter } = modules.TavlaRender;
-    this.bezierCurvePainter = BezierCurvePainter ? new BezierCurvePainter() : null;
+    this.bezierCurvePainter = BezierCurvePainter ? new BezierCurvePainter(SAMPLE_RATIOS) : null;
     const context = Object.freeze({
       appVersion,
       applianceManager: this.applianceManager,

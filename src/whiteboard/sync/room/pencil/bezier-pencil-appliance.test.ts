@@ -1,9 +1,12 @@
-import { expect, it } from 'vitest';
-import { RurorozirEventKind as Kind } from '../../../display/index';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { BezierCurvePainter, RurorozirEventKind as Kind } from '../../../display/index';
 import type { Point } from '../../../primitives';
 import type { ApplianceManager, BezierCurveRecord } from '../../model/index';
 import { BezierPencilAppliance } from './bezier-pencil-appliance';
 import { distanceTo, HANDWRITING, sampled, type Motion } from './testing/handwriting';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
 
 /** A pencil over a model that keeps the curves of one stroke. */
 function draw({ isDot = false, scale = 1 } = {}) {
@@ -11,13 +14,18 @@ function draw({ isDot = false, scale = 1 } = {}) {
   const told: string[] = [];
   const model = {
     createBezierCurve: () => ({ identifier: '1', isLikePoint: () => isDot }),
-    updateBezierCurveTail: (curve: BezierCurveRecord) => void curves.splice(-1, 1, curve),
+    updateBezierCurveTail: (curve: BezierCurveRecord, extra: number) => {
+      curves.splice(-1, 1, curve);
+      if (extra) told.push('take back');
+    },
     splitBezierCurveTail: (split: BezierCurveRecord[]) => void curves.splice(-1, 1, ...split),
+    addBezierCurveExtraSteups: () => void told.push('extra step'),
     completePencilPainting: () => ({ redo: {}, undo: {} }),
     cancelPencilPainting: () => void told.push('cancel'),
   } as unknown as ApplianceManager;
+  const painter = new BezierCurvePainter([0.3, 0.6, 1]);
   const options = { shouldCancelPaintingPencil: () => isDot };
-  const pencil = new BezierPencilAppliance(model, { cameraState: { scale } }, options, null, () => true);
+  const pencil = new BezierPencilAppliance(model, { cameraState: { scale } }, options, painter, () => true);
   const push = (kind: Kind, point: Point) => pencil.pushRurorozirMouseEvent(kind, point);
   /** One point for each frame. */
   const follow = async (count: number, at: (i: number) => Point) => {
@@ -93,10 +101,29 @@ it('leaves no dot behind', () => {
 });
 
 it('makes one change of all points that come at once', async () => {
-  const { curves, push } = draw();
+  const { curves, push, told } = draw();
   push(Kind.MouseDown, { x: 0, y: 0 });
   for (let x = 0; x < 8; x++) push(Kind.MouseMove, { x, y: 0 });
   expect(curves).toEqual([]);
   await Promise.resolve();
   expect(curves).toMatchObject([{ hiddenPoints: 6, point3: { x: 7, y: 0 } }]);
+  expect(told).toEqual([]);
+});
+
+it('catches up while the pointer rests, and takes that back when it moves on', async () => {
+  const { told, push } = draw();
+  push(Kind.MouseDown, { x: 0, y: 0 });
+  push(Kind.MouseMove, { x: 1, y: 0 });
+  vi.advanceTimersByTime(67);
+  expect(told).toEqual([]);
+  vi.advanceTimersByTime(1 + 17);
+  expect(told).toHaveLength(2);
+  vi.advanceTimersByTime(1000);
+  expect(told).toHaveLength(3);
+  push(Kind.MouseMove, { x: 5, y: 0 });
+  await Promise.resolve();
+  expect(told.at(-1)).toBe('take back');
+  push(Kind.MouseUp, { x: 5, y: 0 });
+  vi.advanceTimersByTime(1000);
+  expect(told).toHaveLength(4);
 });

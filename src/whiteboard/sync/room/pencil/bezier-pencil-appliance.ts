@@ -4,14 +4,13 @@ import type { Point } from '../../../primitives';
 import type { ApplianceManager, BezierCurveShape, Commit, ModelMouseEvent } from '../../model/index';
 import type { PencilOptions } from '../input/pencil-options';
 import { CurveFitter } from './curve-fitter';
+import { Fountain } from './fountain';
 import { curveRecord, type StrokePoint } from './stroke';
 
 /** Screen pixels that a curve may stray from the pointer's way. */
 const fitCurveMaxError = 1;
 /** More points than this are not fitted at once. */
 const maxSegmentsPointsCount = 350;
-/** By which the ink lags behind a pen that rests. Ours ends at the pointer, as one writes best. */
-const EXTRA_STEPS = 0;
 
 const directionOf = (from: Point, to: Point): Point | undefined => {
   const length = Math.hypot(to.x - from.x, to.y - from.y);
@@ -24,18 +23,20 @@ const directionOf = (from: Point, to: Point): Point | undefined => {
  */
 export class BezierPencilAppliance {
   private paintingShape: BezierCurveShape | undefined;
+  private extraSteups = 0;
   /** Where in `points` the shape's last curve begins ... */
   private curveStartIndex = 0;
   /** ... and how it sets out there, so that it doesn't swing while its end moves. */
   private startDirection: Point | undefined;
   private points: StrokePoint[] = [];
   private isFitAwaited = false;
+  private readonly fountain = new Fountain(() => this.gush());
 
   constructor(
     private readonly model: ApplianceManager,
     private readonly cameraObserver: { readonly cameraState: Pick<CameraStateRecord, 'scale'> },
     private readonly pencilOptions: Pick<PencilOptions, 'shouldCancelPaintingPencil'>,
-    /** Keeps the pointer's own track. */
+    /** Keeps the pointer's own track, and says how many steps a resting pen takes. */
     private readonly bezierCurvePainter: BezierCurvePainter | null,
     private readonly canWrite: () => boolean,
   ) {}
@@ -63,14 +64,17 @@ export class BezierPencilAppliance {
   }
 
   private down({ x, y }: Point): void {
-    if (this.paintingShape) return;
-    const shape = this.model.createBezierCurve({ x, y });
-    if (!shape) return;
-    this.paintingShape = shape;
-    this.bezierCurvePainter?.startPainting(shape.identifier);
-    this.curveStartIndex = 0;
-    this.startDirection = undefined;
-    this.addPoint({ x, y, distance: 0 });
+    if (!this.paintingShape) {
+      const shape = this.model.createBezierCurve({ x, y });
+      if (!shape) return;
+      this.paintingShape = shape;
+      this.bezierCurvePainter?.startPainting(shape.identifier);
+      this.extraSteups = 0;
+      this.curveStartIndex = 0;
+      this.startDirection = undefined;
+      this.addPoint({ x, y, distance: 0 });
+    }
+    this.touchFountain();
   }
 
   private move(event: ModelMouseEvent): void {
@@ -82,6 +86,7 @@ export class BezierPencilAppliance {
     if (!way) return;
     this.addPoint({ x, y, distance: last.distance + way });
     this.awaitFit();
+    this.touchFountain();
   }
 
   private addPoint(point: StrokePoint): void {
@@ -94,6 +99,7 @@ export class BezierPencilAppliance {
     const shape = this.paintingShape;
     if (!shape) return null;
     this.fitCurves();
+    this.fountain.stop();
     this.bezierCurvePainter?.completePainting();
     this.points = [];
     this.paintingShape = undefined;
@@ -117,10 +123,12 @@ export class BezierPencilAppliance {
     const maxError = fitCurveMaxError / this.cameraObserver.cameraState.scale;
     const fits = CurveFitter.fit(tail, maxError * maxError, this.startDirection);
     const curves = fits.map((fit) => curveRecord(fit, tail));
+    const extra = Math.min(this.extraSteups, 1);
+    this.extraSteups -= extra;
     const [first] = curves;
-    if (curves.length === 1) this.model.updateBezierCurveTail(first!, EXTRA_STEPS);
+    if (curves.length === 1) this.model.updateBezierCurveTail(first!, extra);
     else {
-      this.model.splitBezierCurveTail(curves, EXTRA_STEPS);
+      this.model.splitBezierCurveTail(curves, extra);
       const { beginIndex, curve } = fits.at(-1)!;
       this.curveStartIndex += beginIndex;
       this.startDirection = directionOf(curve[0], curve[1]);
@@ -138,5 +146,17 @@ export class BezierPencilAppliance {
   /** All points belong to the last curve. Fitted without its beginning, it would leave their way. */
   private thinOut(): void {
     this.points = this.points.filter((_, i, { length }) => i % 2 === 0 || i === length - 1);
+  }
+
+  private touchFountain(): void {
+    if (this.bezierCurvePainter?.maxExtraSteups) this.fountain.touch();
+  }
+
+  /** Counts one more step of a pointer that rests. Without a line, its rest is no part of the stroke. */
+  private gush(): void {
+    if (!this.canWrite()) return this.fountain.stop();
+    this.model.addBezierCurveExtraSteups();
+    this.extraSteups += 1;
+    if (this.extraSteups >= (this.bezierCurvePainter?.maxExtraSteups ?? 0)) this.fountain.stop();
   }
 }
