@@ -39,8 +39,11 @@ export default defineConfig({
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
       input: { index: 'index.html', record: 'record.html', [EMBED]: EMBED_SOURCE },
-      // The session core names the desktop wrapper among its exports; that alone must not bring it into a page.
-      treeshake: { moduleSideEffects: [{ test: /session-core.media.desktop/, sideEffects: false }] },
+      // The session core names the desktop wrapper among its exports, the kit all widgets of a class. That alone must
+      // not bring them into a page.
+      treeshake: {
+        moduleSideEffects: [{ test: /session-core.media.desktop|ui-kit.index/, sideEffects: false }],
+      },
       output: { entryFileNames: ({ name }) => (name === EMBED ? EMBED : 'assets/[name]-[hash].js') },
     },
   },
