@@ -8,6 +8,10 @@ type ValueOf<T> = T[keyof T];
 export const EduRoleTypeEnum = { none: -1, invisible: 0, teacher: 1, student: 2, assistant: 3 } as const;
 export type EduRoleTypeEnum = ValueOf<typeof EduRoleTypeEnum>;
 
+/** Who leads the class: the teacher, or an assistant. */
+export const isHostRole = (role: number): boolean =>
+  role === EduRoleTypeEnum.teacher || role === EduRoleTypeEnum.assistant;
+
 /** Roles as the services' user records name them. */
 export const EduRoleType = {
   teacher: 'host',

@@ -17,6 +17,7 @@ export {
   EnumChatState,
   EnumOnlineState,
   EnumVideoState,
+  isHostRole,
   LocalVideoRenderState,
   MediaEncryptionMode,
   NetworkQuality,

@@ -131,6 +131,8 @@ it(
     await tom.getByRole('checkbox', { name: 'Sheet' }).click();
     await tom.getByRole('checkbox', { name: 'Fractions' }).click();
     await tom.getByRole('button', { name: 'Delete' }).click();
+    await tom.getByText('This closes Fractions for everybody').waitFor();
+    await tom.getByRole('button', { name: 'Confirm' }).click();
     await expect.poll(() => listed(tom)).toEqual(['Sheet', 'Line']);
     await expect.poll(() => packagesOf(tom)).toBe(1);
     await closeDisk(tom);

@@ -1,4 +1,4 @@
-import { EduRoleTypeEnum, EduVideoSourceType } from '../../session-core/enums';
+import { EduRoleTypeEnum, EduVideoSourceType, isHostRole } from '../../session-core/enums';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import type { RosterRow } from '../../ui-kit';
 
@@ -16,8 +16,6 @@ export interface BigClass {
   localStream?: EduStream;
 }
 
-const HOSTS: number[] = [EduRoleTypeEnum.teacher, EduRoleTypeEnum.assistant];
-
 /** The students of a big class whose names hold the search text; a student finds the own row on top. */
 export function studentRows(
   { userList, streamList, accepted, viewer, localStream }: BigClass,
@@ -29,7 +27,7 @@ export function studentRows(
       .map((stream) => [stream.userInfo.userUuid, stream]),
   );
   const onPodium = new Set(accepted.map(({ userUuid }) => userUuid));
-  const isHost = HOSTS.includes(viewer.userRole);
+  const isHost = isHostRole(viewer.userRole);
   const isStudent = viewer.userRole === EduRoleTypeEnum.student;
 
   const rowOf = ({ userUuid, userName }: Pick<EduUser, 'userUuid' | 'userName'>, stream?: EduStream) => ({

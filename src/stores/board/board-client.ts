@@ -26,6 +26,7 @@ import type {
   RoomCallbackTable,
 } from '../../whiteboard/types';
 import { FIRST_COLOR, leftWhileJoining, withoutToken } from './join-options';
+import { SharedLists } from './shared-lists';
 
 /** The first room would else wait for the drawing model, its renderers and the service's address. */
 export function prepareJoin(appIdentifier: string): void {
@@ -63,6 +64,7 @@ export class BoardClient extends Emitter<BoardClientEvents> {
   client!: TavlaWebSdk;
   plugins!: ReturnType<typeof createPlugins>;
   room?: RoomImplement;
+  lists?: SharedLists;
   player?: PlayerImplement;
   disconnected = true;
   private readonly life = new AbortController();
@@ -103,6 +105,7 @@ export class BoardClient extends Emitter<BoardClientEvents> {
     if (signal.aborted) await room.disconnect();
     signal.throwIfAborted();
     this.room = room;
+    this.lists = new SharedLists(room);
     room.setMemberState({
       strokeColor: FIRST_COLOR,
       currentApplianceName: ApplianceNames.selector,
@@ -134,17 +137,15 @@ export class BoardClient extends Emitter<BoardClientEvents> {
   }
 
   grantPermission(userUuid: string): void {
-    const granted = this.grantUsers;
-    if (!this.joined || granted.includes(userUuid)) return;
-    const grantUsers = [...granted, userUuid];
-    this.joined.setGlobalState({ grantUsers });
-    BizLogger.info(`[board] grantUsers ${JSON.stringify(grantUsers)}`);
+    if (!this.joined || this.grantUsers.includes(userUuid)) return;
+    this.lists!.write([{ list: 'grantUsers', id: userUuid, value: userUuid }]);
+    BizLogger.info(`[board] grantUsers ${JSON.stringify(this.grantUsers)}`);
   }
 
   revokePermission(userUuid: string): void {
     if (!this.joined) return;
     const granted = this.grantUsers;
-    this.joined.setGlobalState({ grantUsers: granted.filter((uuid) => uuid !== userUuid) });
+    this.lists!.write([{ list: 'grantUsers', id: userUuid }]);
     BizLogger.info(`[board] grantUsers ${JSON.stringify(granted)}`);
   }
 

@@ -1,9 +1,11 @@
-import { action, computed, makeObservable, observable, observableRef } from 'mobx';
+import { action, computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
+import { BizLogger } from '../../services/biz-logger';
 import { applianceToToolMap } from '../../services/board-tools';
-import { EduRoleTypeEnum } from '../../session-core';
+import { isHostRole } from '../../session-core';
 import { RoomPhase, type GlobalState, type Room } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import type { BoardClient } from './board-client';
+import type { SharedLists } from './shared-lists';
 import { type BoardTool, toolsFor } from './tool-filter';
 import { ZoomRuleController } from './zoom-rule';
 
@@ -112,8 +114,7 @@ export abstract class BoardState extends ZoomRuleController {
 
   /** The local user may write. */
   get hasPermission(): boolean {
-    const { teacher, assistant } = EduRoleTypeEnum;
-    return this.userRole === teacher || this.userRole === assistant || this._grantPermission;
+    return isHostRole(this.userRole) || this._grantPermission;
   }
 
   get currentSelector(): string {
@@ -145,6 +146,11 @@ export abstract class BoardState extends ZoomRuleController {
     this.line = line;
   }
 
+  /** Of a joined room. */
+  protected get lists(): SharedLists {
+    return this.boardClient!.lists!;
+  }
+
   /** The room, when this user may change it now. */
   protected get writableRoom(): Room | undefined {
     const { room } = this;
@@ -164,7 +170,13 @@ export abstract class BoardState extends ZoomRuleController {
   protected makeUp(): void {
     const deeds = [...this.postponed.values()];
     this.postponed.clear();
-    if (this.writableRoom) for (const deed of deeds) deed();
+    for (const deed of deeds)
+      try {
+        if (this.writableRoom) runInAction(deed);
+      } catch (error) {
+        // The others are still wanted.
+        BizLogger.warn('[board] not made up for', error);
+      }
   }
 
   protected resetState(): void {

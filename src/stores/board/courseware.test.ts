@@ -181,7 +181,7 @@ it('says that a grant has succeeded only when the service agrees', async () => {
   expect(amy.told.at(-1)).toBe('toast.failed_to_authorize_whiteboard');
 });
 
-it('begins a deck anew when it is opened again', async () => {
+it('shows an open deck where it was left, and begins a closed one anew', async () => {
   const slides = [1, 2].map((page) => ({
     name: String(page),
     ppt: { width: 960, height: 540, src: `pptx://cdn/dynamicConvert/de-ck/${page}.slide` },
@@ -200,6 +200,11 @@ it('begins a deck anew when it is opened again', async () => {
       mediaStates: { 'de-ck-1': playing, 'other-1': playing },
     },
   });
+  board.changeSceneItem('init');
+  await board.putSceneByResourceUuid('deck');
+  expect(board.room!.state.sceneState.scenePath).toBe('/deck/2');
+  expect(state()).toMatchObject({ 'de-ck-0': seen });
+
   board.closeMaterial('deck');
   await board.putSceneByResourceUuid('deck');
   expect(board.room!.state.sceneState.scenePath).toBe('/deck/1');
@@ -240,36 +245,16 @@ it('does what the teacher asks for during an outage when the line is back, and e
   expect(board.room!.state.memberState).toMatchObject(pen);
 });
 
-it('keeps the shown deck among the tabs when somebody who has not heard of it writes there', async () => {
-  const { board } = await teacherIn('crossed', { courseWareList: [DECK] });
-  const bob = await Member.inClass('bob', { room: 'crossed', role: Role.assistant });
-  onTestFinished(() => bob.act(() => bob.room.leave()));
-  const other = bob.store.boardStore as BoardStore;
-  const tabsBefore = () => ({ roomScenes: other.room!.state.globalState.roomScenes });
-  const neverOpened = tabsBefore();
+it('forgets a click of an outage that leads nowhere by then, and no other', async () => {
+  const { board } = await teacherIn('nowhere', { courseWareList: [DECK] });
   await board.putSceneByResourceUuid('deck');
-  board.changePage(1);
+  await boards.cut('nowhere', 300);
+  await vi.waitUntil(() => board.line === 'reconnecting', PATIENCE);
   board.closeMaterial('deck');
-  const open = ['board 0', 'Fractions 0'];
-  await expect.poll(() => tabsOf(other), PATIENCE).toEqual(['board 0']);
-  const closed = tabsBefore();
-
-  await board.putSceneByResourceUuid('deck');
-  for (const late of [neverOpened, closed]) {
-    await expect.poll(() => tabsOf(other), PATIENCE).toEqual(open);
-    other.room!.setGlobalState(late);
-    await other.room!.untilAnswered();
-    await expect.poll(() => [tabsOf(board), tabsOf(other)], PATIENCE).toEqual([open, open]);
-  }
-
-  // The others may hear of a closing before the page turn that belongs to it.
-  const room = board.room!;
-  const turn = room.setScenePath.bind(room);
-  vi.spyOn(room, 'setScenePath').mockImplementationOnce((path) => void setTimeout(() => turn(path), 100));
-  board.closeMaterial('deck');
-  await expect.poll(() => other.room!.state.sceneState.scenePath, PATIENCE).toBe('/init');
-  await other.room!.untilAnswered();
-  expect(tabsOf(other)).toEqual(['board 0']);
+  board.changeFooterMenu('next_page');
+  board.zoomBoard('fullscreen');
+  const shared = () => [tabsOf(board), board.room!.state.globalState.isFullScreen];
+  await expect.poll(shared, PATIENCE).toEqual([['board 0'], true]);
 });
 
 it('lists the files of two people whose uploads end at the same moment', async () => {

@@ -20,12 +20,6 @@ import { BOARD_TAB, resourceOfDirectory, tabsOf, type BoardResourceItem } from '
 import { BoardTools } from './tools';
 import { CoursewareUpload, type FileRequest } from './upload';
 
-/** Goes with the closing of the shown tab: until the page turn behind it has come too, nobody opens it again. */
-const LEAVING = { currentSceneInfo: undefined };
-
-/** Ms in which everybody has heard of a new file, and writes no list without it any more. */
-const NEWS = 2000;
-
 /**
  * The files of the cloud disk and their tabs. Lists and tabs live in the room's global state: the operations
  * write there, and the `update…` methods copy it here whenever anybody has.
@@ -41,8 +35,6 @@ export abstract class BoardCourseware extends BoardTools {
   isSlideShown = false;
   courseWareList: DynamicTaskItem[] = [];
   whiteboardContainer?: HTMLElement;
-  /** The own uploads of the last moments. */
-  private readonly justListed = new Map<string, CoursewareRecord>();
   readonly downloads = new CoursewareDownloads(this);
   readonly upload = new CoursewareUpload({
     service: () => this.uploadService,
@@ -121,8 +113,6 @@ export abstract class BoardCourseware extends BoardTools {
     const { dynamicTaskUuidList, materialList } = this.shared;
     this.courseWareList = dynamicTaskUuidList;
     this._personalResources = materialList;
-    // Whoever lists or deletes a file at the same moment writes a list without it.
-    if (this.writableRoom) this.justListed.forEach((record) => this.writeMaterial(record));
   }
 
   updateLocalSceneState(): void {
@@ -131,7 +121,11 @@ export abstract class BoardCourseware extends BoardTools {
   }
 
   updateLocalResourceList(): void {
-    const { board, courseware } = tabsOf(this.shared.roomScenes, this.allResources);
+    const { roomScenes } = this.shared;
+    const shown = roomScenes[this.shownKey];
+    // A late list may have taken back where the shown tab is.
+    const place = shown && { [this.shownKey]: { ...shown, ...placeOf(this.room!.state.sceneState) } };
+    const { board, courseware } = tabsOf({ ...roomScenes, ...place }, this.allResources);
     this._boardItem = board ?? this._boardItem;
     this._resourcesList = courseware;
   }
@@ -154,6 +148,9 @@ export abstract class BoardCourseware extends BoardTools {
 
   // Tabs
 
+  openTabsOf = (ids: readonly string[]): BoardResourceItem[] =>
+    this.resourcesList.slice(1).filter(({ resourceUuid: key }) => ids.some((id) => isDirectoryOf(key, id)));
+
   /** Does nothing for those who only watch. */
   changeSceneItem(resourceUuid: string): void {
     const room = this.writableRoom;
@@ -172,17 +169,18 @@ export abstract class BoardCourseware extends BoardTools {
   closeMaterial(resourceUuid: string): void {
     const room = this.writableRoom;
     if (!room) return this.postpone(`close ${resourceUuid}`, () => this.closeMaterial(resourceUuid));
-    const { roomScenes } = this.shared;
-    const tab = roomScenes[resourceUuid];
+    const tab = this.shared.roomScenes[resourceUuid];
     if (!tab) return;
     const isShown = this.shownKey === resourceUuid;
     const left = { ...tab, ...(isShown && placeOf(room.state.sceneState)), resourceUuid, show: false };
-    room.setGlobalState({ roomScenes: { ...roomScenes, [resourceUuid]: left }, ...(isShown && LEAVING) });
+    this.lists.write([{ list: 'roomScenes', id: resourceUuid, value: left }]);
     if (isShown) this.returnToBoard();
   }
 
   resetBoardScenes(): void {
-    this.board.setGlobalState({ currentSceneInfo: undefined, roomScenes: undefined });
+    this.assertBoard();
+    const tabs = Object.keys(this.shared.roomScenes).map((id) => ({ list: 'roomScenes', id }) as const);
+    this.lists.write(tabs, { currentSceneInfo: undefined, roomScenes: undefined });
     EduLogger.info('重置白板全局自定义业务分页状态');
   }
 
@@ -195,21 +193,17 @@ export abstract class BoardCourseware extends BoardTools {
   removeMaterialList = async (resourceUuids: string[]): Promise<void> => {
     this.assertBoard();
     const answer = await this.uploadService.removeMaterials({ resourceUuids, ...this.sender });
-    for (const id of resourceUuids) this.justListed.delete(id);
-    const stays = (id: string) => !resourceUuids.includes(id);
-    const gone = this.personalResources.filter(({ id, taskUuid }) => taskUuid && !stays(id));
+    const gone = this.personalResources.filter(({ id, taskUuid }) => taskUuid && resourceUuids.includes(id));
     // Files that are gone must not stay in the list.
     await this.boardIsBack();
     runInAction(() => {
-      const { materialList, roomScenes } = this.shared;
-      const isOpen = ([key]: [string, unknown]) => !resourceUuids.some((id) => isDirectoryOf(key, id));
-      const isShownGone = resourceUuids.some((id) => isDirectoryOf(this.shownKey, id));
-      this.board.setGlobalState({
-        materialList: materialList.filter(({ resourceUuid }) => stays(resourceUuid)),
-        roomScenes: Object.fromEntries(Object.entries(roomScenes).filter(isOpen)),
-        ...(isShownGone && LEAVING),
-      });
-      if (isShownGone) this.returnToBoard();
+      const isGone = (key: string) => resourceUuids.some((id) => isDirectoryOf(key, id));
+      const tabs = Object.keys(this.shared.roomScenes).filter(isGone);
+      this.lists.write([
+        ...resourceUuids.map((id) => ({ list: 'materialList', id }) as const),
+        ...tabs.map((id) => ({ list: 'roomScenes', id }) as const),
+      ]);
+      if (isGone(this.shownKey)) this.returnToBoard();
       this.updateCourseWareList();
     });
     EduLogger.info('remove removeMaterialList success', answer);
@@ -300,15 +294,8 @@ export abstract class BoardCourseware extends BoardTools {
   }
 
   private addMaterial(record: CoursewareRecord): void {
-    const { resourceUuid } = record;
-    this.justListed.set(resourceUuid, record);
-    setTimeout(() => this.justListed.delete(resourceUuid), NEWS);
-    this.writeMaterial(record);
-  }
-
-  private writeMaterial(record: CoursewareRecord): void {
-    const { materialList } = this.shared;
-    if (materialList.some(({ resourceUuid }) => resourceUuid === record.resourceUuid)) return;
-    this.board.setGlobalState({ materialList: [...materialList, record] });
+    const { resourceUuid: id } = record;
+    if (this.shared.materialList.some(({ resourceUuid }) => resourceUuid === id)) return;
+    this.lists.write([{ list: 'materialList', id, value: record }]);
   }
 }

@@ -3,7 +3,7 @@ import '../../base/own-mobx';
 import { actionBound, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { reportService } from '../../services/report-service';
-import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import { EduRoleTypeEnum, GenericErrorWrapper, isHostRole } from '../../session-core';
 import { RoomPhase, ViewMode, type JoinRoomOptions, type RoomStateRecord } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import type { BoardClient } from './board-client';
@@ -66,15 +66,14 @@ export class BoardStore extends BoardPermissions {
   }
 
   async join({ boardId, boardToken }: Omit<BoardAccess, 'boardRegion'>): Promise<void> {
-    const { teacher, assistant } = EduRoleTypeEnum;
     const options = { ...JOINING, uuid: boardId, roomToken: boardToken, role: this.userRole };
     await this.reported(this.aClassJoinBoard(options));
     const room = this.room!;
-    if (this.userRole === teacher) {
+    if (this.userRole === EduRoleTypeEnum.teacher) {
       BizLogger.info('setView Mode', this.userRole);
       room.setViewMode(ViewMode.Broadcaster);
     }
-    const isHost = this.userRole === teacher || this.userRole === assistant;
+    const isHost = isHostRole(this.userRole);
     room.disableCameraTransform = !isHost;
     if (isHost) {
       await room.setWritable(true);
@@ -200,7 +199,7 @@ export class BoardStore extends BoardPermissions {
   private onLineBack(): void {
     // The board may have got another size meanwhile.
     this.moveCamera();
-    runInAction(() => this.makeUp());
+    this.makeUp();
   }
 
   /** Detached until the screens bring an element. */
@@ -232,7 +231,6 @@ export class BoardStore extends BoardPermissions {
       // Before the tabs and the download, which look their file up in the lists.
       if (globalState) this.updateCourseWareList();
       if (sceneState) this.onPageTurn();
-      else if (globalState) this.correctPageHistory();
       if (!sceneState && !globalState) return;
       this.updateLocalResourceList();
       this.updateLocalSceneState();

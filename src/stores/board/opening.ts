@@ -30,11 +30,16 @@ export abstract class BoardOpening extends BoardCourseware {
     else if (type === 'image') await this.putImage(url);
   };
 
-  /** The pages go first: when the room refuses them, no tab is left that leads nowhere. */
+  /**
+   * An open file is shown where it was left, any other from its beginning. The pages go first: when the room
+   * refuses them, no tab is left that leads nowhere.
+   */
   async putCourseResource(id: string): Promise<void> {
     const resource = this.allResources.find((item) => item.id === id);
     if (!resource) return;
     const { board: room } = this;
+    const open = this.openTabsOf([id])[0];
+    if (open) return this.changeSceneItem(open.resourceUuid);
     const scenes = pagesOf(resource);
     const sceneName = scenes[0]?.name;
     if (!sceneName) throw new Error('the file has no converted pages');
@@ -46,7 +51,7 @@ export abstract class BoardOpening extends BoardCourseware {
     this.updateBoardSceneItems({ ...names, scenes, page: 0, taskUuid: resource.taskUuid }, false);
     const place = { contextPath: `/${key}/`, index: 0, sceneName, scenePath: `/${key}/${sceneName}` };
     const tab = { ...place, totalPage: scenes.length, ...names, show: true };
-    room.setGlobalState({ roomScenes: { ...this.shared.roomScenes, [key]: tab } });
+    this.lists.write([{ list: 'roomScenes', id: key, value: tab }]);
     room.setScenePath(place.scenePath);
     // Its first page may be shown already.
     this.moveCamera();

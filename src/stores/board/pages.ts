@@ -72,14 +72,6 @@ export abstract class BoardPages extends BoardState {
     this.updatePagination();
   }
 
-  /**
-   * All tabs are written at once: who hasn't heard of the latest turn yet takes it back, or closes the tab that
-   * it has opened. Without `currentSceneInfo` the shown tab was closed on purpose, and a page turn follows.
-   */
-  protected correctPageHistory(): void {
-    if (coursewareOf(this.globalState).currentSceneInfo) this.recordPage();
-  }
-
   /** Only news is written: a late echo of a page turn would open a tab that was closed meanwhile. */
   private recordPage(): void {
     const { sceneState, globalState } = this.room!.state;
@@ -90,7 +82,7 @@ export abstract class BoardPages extends BoardState {
     const page = { ...placeOf(sceneState), resourceUuid: key, resourceName };
     const tab = { ...page, show: true };
     if (compareStructural([last, roomScenes[key]], [page, tab])) return;
-    this.room!.setGlobalState({ currentSceneInfo: page, roomScenes: { ...roomScenes, [key]: tab } });
+    this.lists.write([], { currentSceneInfo: page, roomScenes: { ...roomScenes, [key]: tab } });
   }
 
   /** To what this user chose to see of the shown page. Until then a slide fills the view. */

@@ -1,6 +1,6 @@
-import { actionBound, makeObservable, runInAction } from 'mobx';
+import { actionBound, makeObservable, runInAction, when } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
-import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import { EduRoleTypeEnum, GenericErrorWrapper, isHostRole } from '../../session-core';
 import { ApplianceNames, type GlobalState } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import type { BoardClient } from './board-client';
@@ -109,10 +109,12 @@ export abstract class BoardPermissions extends BoardOpening {
 
   /** The own board shows a change at once, and takes it back when the service refuses it. */
   private async untilConfirmed(userUuid: string, granted: boolean): Promise<void> {
-    const { room } = this;
-    await room?.untilAnswered();
-    if (room && usersOf(room.state.globalState).includes(userUuid) !== granted)
+    await this.room?.untilAnswered();
+    // Somebody else's grant of the same moment may hide it for an instant.
+    const isThere = when(() => this.checkUserPermission(userUuid) === granted, { timeout: 1000 });
+    await isThere.catch(() => {
       throw new Error('The whiteboard service refused it');
+    });
   }
 
   private async succeeds(
@@ -132,6 +134,8 @@ export abstract class BoardPermissions extends BoardOpening {
   private get joinedClient(): BoardClient {
     const { boardClient } = this;
     if (!boardClient || boardClient.disconnected) throw new Error('The whiteboard is not connected');
+    // The service refuses it too, but each try would be made again.
+    if (!isHostRole(this.userRole)) throw new Error('Only teachers and assistants may do that');
     return boardClient;
   }
 }

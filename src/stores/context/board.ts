@@ -39,6 +39,7 @@ const COURSEWARE = [
   'changeSceneItem',
   'closeMaterial',
   'removeMaterialList',
+  'openTabsOf',
   'upload',
   'cancelUpload',
   'startDownload',

@@ -1,5 +1,5 @@
 import { computed, makeObservable, observable, observableRef } from 'mobx';
-import { type EduManager, EduRoleTypeEnum } from '../../session-core';
+import { type EduManager, EduRoleTypeEnum, isHostRole } from '../../session-core';
 import type { EncoderConfig } from '../../session-core/media/options';
 import type { RoomPropertyRecord } from '../../session-core/room/records';
 import { IntervalHost } from '../interval-host';
@@ -78,9 +78,9 @@ export abstract class RoomValues extends IntervalHost {
     return this.sceneStore.videoEncoderConfiguration;
   }
 
-  /** Whoever leads the class: the teacher or an assistant. */
+  /** Also for an assistant, as `isHost` elsewhere: callers know it by this name. */
   get isTeacher(): boolean {
-    return this.roomInfo.userRole === EduRoleTypeEnum.teacher || this.isAssistant;
+    return isHostRole(this.roomInfo.userRole);
   }
 
   get isAssistant(): boolean {

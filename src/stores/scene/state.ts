@@ -1,6 +1,6 @@
 import { action, computed, makeObservable, observable, observableRef } from 'mobx';
 import { ClassState } from '../../services/enums';
-import { EduRoleType, EduRoleTypeEnum, EduVideoSourceType } from '../../session-core';
+import { EduRoleType, EduVideoSourceType, isHostRole } from '../../session-core';
 import type { MediaService } from '../../session-core/media/media-service';
 import type { EncoderConfig } from '../../session-core/media/options';
 import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';
@@ -179,8 +179,7 @@ export abstract class SceneState extends IntervalHost {
   }
 
   get isHost(): boolean {
-    const { userRole } = this.roomInfo;
-    return userRole === EduRoleTypeEnum.teacher || userRole === EduRoleTypeEnum.assistant;
+    return isHostRole(this.roomInfo.userRole);
   }
 
   get isRecording(): boolean {

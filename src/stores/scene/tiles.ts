@@ -58,8 +58,7 @@ export abstract class SceneTiles extends SceneSending {
   }
 
   get teacherStream(): StreamInfo {
-    if (this.localUser.userRole === EduRoleTypeEnum.teacher)
-      return { ...this.ownTile, whiteboardGranted: true };
+    if (this.hasTeacherTile) return { ...this.ownTile, whiteboardGranted: true };
     const teacher = this.getUserBy(this.teacherUuid);
     if (!teacher || !this.getStreamBy(teacher.userUuid))
       return { ...EMPTY_TILE, account: 'teacher', ...holder(this.defaultTeacherPlaceholder) };
@@ -221,18 +220,18 @@ export abstract class SceneTiles extends SceneSending {
   }
 
   get openingCamera(): boolean {
-    return this.isTeacher ? this.openingTeacherCamera : this.openingStudentCamera;
+    return this.hasTeacherTile ? this.openingTeacherCamera : this.openingStudentCamera;
   }
 
   get closingCamera(): boolean {
-    return this.isTeacher ? this.closingTeacherCamera : this.closingStudentCamera;
+    return this.hasTeacherTile ? this.closingTeacherCamera : this.closingStudentCamera;
   }
 
   get loadingMicrophone(): boolean {
-    return this.isTeacher ? this.loadingTeacherMicrophone : this.loadingStudentMicrophone;
+    return this.hasTeacherTile ? this.loadingTeacherMicrophone : this.loadingStudentMicrophone;
   }
 
-  protected get isTeacher(): boolean {
+  private get hasTeacherTile(): boolean {
     return this.localUser.userRole === EduRoleTypeEnum.teacher;
   }
 

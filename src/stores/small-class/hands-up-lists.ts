@@ -1,5 +1,5 @@
 import { computed, computedStruct, makeObservable } from 'mobx';
-import { EduRoleType, EduRoleTypeEnum, EduSceneType } from '../../session-core';
+import { EduRoleType, EduRoleTypeEnum, EduSceneType, isHostRole } from '../../session-core';
 import type { EduUser } from '../../session-core/room/records';
 import type { RoomProperties } from '../../wire/room';
 import type { BoardStore } from '../board';
@@ -176,9 +176,8 @@ export abstract class HandsUp {
     return this.roomStore.roomInfo.userRole;
   }
 
-  /** Whoever leads the class. */
   protected get isHost(): boolean {
-    return this.roomStore.isTeacher;
+    return isHostRole(this.localRole);
   }
 
   /** By user uuid. A big class shows none. */

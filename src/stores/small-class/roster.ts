@@ -1,5 +1,5 @@
 import { computed, makeObservable } from 'mobx';
-import { EduRoleType, EduRoleTypeEnum, EduVideoSourceType } from '../../session-core';
+import { EduRoleType, EduRoleTypeEnum, EduVideoSourceType, isHostRole } from '../../session-core';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import type { RoomStore } from '../room';
 import type { RoomInfo } from '../root/params';
@@ -126,7 +126,7 @@ export abstract class SmallClassRoster extends HandsUp {
 
   /** Students may only use their own row, and only on the podium. */
   checkDisable({ userUuid }: Pick<EduUser, 'userUuid'>, role: EduRoleTypeEnum): boolean {
-    if (role === EduRoleTypeEnum.teacher || role === EduRoleTypeEnum.assistant) return false;
+    if (isHostRole(role)) return false;
     return role !== EduRoleTypeEnum.student || userUuid !== this.localUuid || !this.isCoVideo;
   }
 

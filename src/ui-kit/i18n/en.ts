@@ -332,6 +332,8 @@ export const en = {
     download_failed: 'Failed',
     open_failed: "The file couldn't be opened",
     delete_failed: "The files couldn't be deleted",
+    sure_delete: 'Delete {names}?',
+    sure_delete_open: 'This closes {names} for everybody, and what was written there is lost.',
     retry: 'Try again',
     check_all: 'Select all',
     no_files: 'No files yet',

@@ -330,6 +330,8 @@ export const zh: Chinese = {
     download_failed: '下载失败',
     open_failed: '无法打开文件',
     delete_failed: '删除失败',
+    sure_delete: '确定要删除 {names} 吗？',
+    sure_delete_open: '{names} 会为所有人关闭，上面的笔迹也会丢失。',
     retry: '重试',
     check_all: '全选',
     no_files: '暂无文件',

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import { EduRoleTypeEnum, EduRoomTypeEnum } from '../../../session-core/enums';
+import { EduRoleTypeEnum, EduRoomTypeEnum, isHostRole } from '../../../session-core/enums';
 import { useBoardContext, useRoomContext } from '../../../stores';
 import { BoardToolbar } from './BoardToolbar';
 import { BoardZoom } from './BoardZoom';
@@ -15,7 +15,7 @@ const ROOMS_WITH_TOOLS: number[] = [
 
 /** Who gets the bar and the pill. What stands in the bar is another question. */
 function controlsFor(userRole: number, roomType: number, hasPermission: boolean) {
-  const isHost = userRole === EduRoleTypeEnum.teacher || userRole === EduRoleTypeEnum.assistant;
+  const isHost = isHostRole(userRole);
   const isStudent = userRole === EduRoleTypeEnum.student && ROOMS_WITH_TOOLS.includes(Number(roomType));
   return { hasToolbar: isHost || isStudent, hasZoom: isHost || (isStudent && hasPermission) };
 }

@@ -4,27 +4,22 @@ import { type DialogIdentity, useBoardContext, useGlobalContext } from '../../..
 import { CloudDisk, FileActions } from '../../../ui-kit';
 import { logFailure } from '../../log-failure';
 import { usePanelClose } from '../usePanelClose';
+import { DeleteFilesDialog } from './DeleteFilesDialog';
 import { DownloadResourceList, PersonalResourceList, PublicResourceList } from './lists';
-import { useDiskAction } from './useDiskAction';
 import { useUploading } from './useUploading';
 
 const PUBLIC_TAB = '1';
 
 /** The teacher's files: those of the launch options, the uploaded ones, and those kept in this browser. */
 export const CloudDiskDialog = observer(function CloudDiskDialog({ id }: DialogIdentity) {
-  const { personalResources, refreshCloudResources, cancelUpload, removeMaterialList } = useBoardContext();
-  const { checked } = useGlobalContext();
+  const { personalResources, refreshCloudResources } = useBoardContext();
+  const { checked, addDialog } = useGlobalContext();
   const { send, notice, isSending } = useUploading();
-  const run = useDiskAction();
   const [tab, setTab] = useState(PUBLIC_TAB);
   const [checkedIds, setCheckedIds] = useState<string[]>([]);
   useEffect(() => {
     if (tab !== PUBLIC_TAB) logFailure(refreshCloudResources());
   }, [tab, personalResources.length, refreshCloudResources]);
-  const remove = async () => {
-    await cancelUpload();
-    await removeMaterialList(checkedIds);
-  };
   return (
     <CloudDisk
       activeKey={tab}
@@ -37,7 +32,7 @@ export const CloudDiskDialog = observer(function CloudDiskDialog({ id }: DialogI
             canUpload={!isSending}
             canDelete={checked}
             onFile={send}
-            onDelete={() => run('cloud.delete_failed', remove())}
+            onDelete={() => addDialog(DeleteFilesDialog, { ids: checkedIds })}
           />
           <PersonalResourceList handleUpdateCheckedItems={setCheckedIds} />
         </>
