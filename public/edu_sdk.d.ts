@@ -27,7 +27,7 @@ export interface LaunchOption {
   /** The user's own files. */
   personalCourseWareList?: CoursewareRecord[];
   /** The token of `userUuid`. */
-  rtmToken?: string;
+  rtmToken: string;
   /** Ms since the epoch. */
   startTime?: number;
   /** In seconds. */

@@ -29,7 +29,8 @@ export const accessRoutes = (host: Host, messaging: Messaging) => (router: Route
     if ('code' in checked) return new Bare({ ...reply, code: checked.code });
     const user = String(body.uid);
     const instance = String(body.instance);
-    messaging.renewed(user, instance, checked.expires);
+    if (!messaging.renewed(user, instance, checked))
+      return new Bare({ ...reply, code: AccessCode.tokenOfAnother });
     const seconds = Math.ceil((checked.expires - host.now()) / 1000);
     const edge = `${wsBase(`${host.settings.publicHost}:${host.settings.port}`)}/rtm`;
     return new Bare({

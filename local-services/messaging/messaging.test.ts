@@ -38,6 +38,22 @@ test('the access point says what is wrong with a login', async () => {
   }
 });
 
+test('a token that keeps a member out of his room renews nothing', async () => {
+  const amy = await new Person(services, 'amy', 'renewal').join();
+  const { tokens, settings } = services.host;
+  for (const [room, code] of [
+    ['other', AccessCode.tokenOfAnother],
+    [amy.room, AccessCode.ok],
+    [undefined, AccessCode.ok],
+  ] as const) {
+    const token = tokens.sign('rtm', { user: amy.uuid, room });
+    const instance = String(amy.instance);
+    const body = JSON.stringify({ appId: settings.appId, uid: amy.uuid, token, instance });
+    const reply = await fetch(`${services.address}/rtm/access`, { method: 'POST', body });
+    expect([room, ((await reply.json()) as { code: number }).code]).toEqual([room, code]);
+  }
+});
+
 test('what is no packet, or comes before the login, closes its own socket only', async () => {
   const tom = await new Person(services, 'tom', 'frames', Role.teacher).join();
   const stranger = encodePacket('GroupEnter', { account: 'frames', seq: 1n });

@@ -10,6 +10,7 @@ import {
 } from '../../src/wire/rtm';
 import type { DropTarget } from '../control';
 import type { Host } from '../host';
+import type { Claims } from '../tokens';
 import type { Account } from './account';
 import { Attributes } from './attributes';
 import type { Channels, ChannelWatcher } from './channels';
@@ -102,10 +103,18 @@ export class Messaging implements Channels {
     return isIn ? account.name : null;
   }
 
-  /** The client asked for a new ticket, with a token that is good until `tokenExpires`. */
-  renewed(user: string, instance: string, tokenExpires: number): void {
+  /** The client asks for a new ticket. False when the token would keep it out of a channel where it is. */
+  renewed(
+    user: string,
+    instance: string,
+    { claims, expires }: { claims: Claims['rtm']; expires: number },
+  ): boolean {
     const account = this.logins.find(user);
-    if (account?.instance === instance) account.tokenExpires = tokenExpires;
+    if (account?.instance !== instance) return true;
+    const channels = [...account.seats.keys(), ...account.lostSeats];
+    if (channels.some((channel) => channel !== (claims.room ?? channel))) return false;
+    account.tokenExpires = expires;
+    return true;
   }
 
   /** For tests. */

@@ -79,12 +79,15 @@ afterAll(async () => {
   await browser.close();
 });
 
-/** One test has it fail; nothing goes on without it. */
+/** Tests have these fail. */
 const CLASSROOM_SCRIPT = /\/assets\/classroom-/;
+const APP_SCRIPT = /\/assets\/AppPluginHost-/;
 
 async function openHostPage(changes: Record<string, string> = {}): Promise<Page> {
   const address = `http://localhost:${(host.address() as AddressInfo).port}/?${new URLSearchParams(changes)}`;
-  return (await people.open(address, { browser, width: 1600, height: 1000, allow: CLASSROOM_SCRIPT })).page;
+  return (
+    await people.open(address, { browser, width: 1600, height: 1000, allow: /classroom-|AppPluginHost-/ })
+  ).page;
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -272,11 +275,18 @@ it("runs from the host's own server, with the courseware and the app of the guid
   await openFile(page, 'A cake in quarters', 'Public');
   await expect.poll(() => middleColour(page)).toBe('00A050');
 
-  await page.locator('.cabinet-tool').hover();
-  await button(page, 'Tally').click();
+  const openTally = async () => {
+    await page.locator('.cabinet-tool').hover();
+    await button(page, 'Tally').click();
+  };
+  await page.route(APP_SCRIPT, (route) => route.abort(), { times: 1 });
+  const failed = page.waitForEvent('requestfailed');
+  await openTally();
+  await failed;
+  await openTally();
   const tally = page.locator('.app-plugin .foreign button');
-  await tally.click();
-  await expect.poll(() => tally.textContent()).toBe('1');
+  await tally.evaluate((element: HTMLElement) => [1, 2, 3].forEach(() => element.click()));
+  await expect.poll(() => tally.textContent()).toBe('3');
 });
 
 it('leaves the keyboard to the page while a dialog is open, and lists devices that were never opened', async () => {

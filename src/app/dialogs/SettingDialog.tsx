@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { type DeviceRecord, type DialogIdentity, useMediaContext } from '../../stores';
 import { Modal, Setting, transI18n } from '../../ui-kit';
 import { logFailure } from '../log-failure';
@@ -14,7 +14,8 @@ export const SettingDialog = observer(function SettingDialog({ id }: DialogIdent
     useMediaContext();
   // Who came without the device test and isn't on the podium has never opened a device.
   const { listDevices } = media;
-  useEffect(() => listDevices(), [listDevices]);
+  const [refused, setRefused] = useState<Awaited<ReturnType<typeof listDevices>>>();
+  useEffect(() => void listDevices().then(setRefused), [listDevices]);
   // There is but one, which the store names in English.
   const speakers = speakerList.map((speaker) => ({ ...speaker, label: transI18n('device.browser_default') }));
   const close = () => media.removeDialog(id);
@@ -29,6 +30,9 @@ export const SettingDialog = observer(function SettingDialog({ id }: DialogIdent
       <Setting
         {...{ cameraList, microphoneList, speakerId }}
         speakerList={speakers}
+        {...refused}
+        cameraError={refused && !cameraList.length}
+        microphoneError={refused && !microphoneList.length}
         cameraId={inUse(cameraList, cameraId)}
         microphoneId={inUse(microphoneList, microphoneId)}
         hasMicrophoneVolume={false}

@@ -7,12 +7,13 @@ import { type AppPlugin, type AppPluginHandlers, useAppPluginContext } from '../
 import { CLASSROOM, Modal } from '../../ui-kit';
 import { pluginDependencies as dependencies } from './plugin-dependencies';
 
-export interface AppPluginHostProps {
+interface AppPluginHostProps {
   app: AppPlugin;
   /** Those of this app in the room. Later changes reach it through the room store. */
   properties?: Record<string, unknown>;
 }
 
+/** In pixels; the styles keep the window within the classroom from there. */
 const FIRST_PLACE = { x: 100, y: 100 };
 
 /** An app is the host page's own code: when it fails, only its own window suffers. */

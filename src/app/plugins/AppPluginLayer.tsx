@@ -1,29 +1,29 @@
 import { observer } from 'mobx-react-lite';
-import { type ComponentType, lazy, Suspense } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { redact } from '../../base/redact';
 import { useAppPluginContext } from '../../stores';
-import type { AppPluginHostProps } from './AppPluginHost';
-
-/** Apps may use the whiteboard, so its code comes with them. Without it the class goes on, and they don't open. */
-const AppPluginHost = lazy(async (): Promise<{ default: ComponentType<AppPluginHostProps> }> => {
-  try {
-    return { default: (await import('./AppPluginHost')).AppPluginHost };
-  } catch (error) {
-    console.error('the apps could not be loaded', redact(error));
-    return { default: () => null };
-  }
-});
 
 /** The windows of the extension apps; they stay open while the pages of the class change. */
 export const AppPluginLayer = observer(function AppPluginLayer() {
-  const { activeAppPlugins, appPluginProperties } = useAppPluginContext();
+  const { activeAppPlugins, appPluginProperties, onShutdownAppPlugin } = useAppPluginContext();
+  /** Apps may use the whiteboard, so its code comes with the first of them. */
+  const [code, setCode] = useState<typeof import('./AppPluginHost')>();
+  const apps = [...activeAppPlugins];
+  const isAwaited = !code && apps.length > 0;
+  /** The class goes on without them, and the next click tries again. */
+  const giveUp = useEffectEvent((error: unknown) => {
+    console.error('the apps could not be loaded', redact(error));
+    for (const { appIdentifier } of apps) onShutdownAppPlugin(appIdentifier);
+  });
+  useEffect(() => {
+    if (isAwaited) import('./AppPluginHost').then(setCode, giveUp);
+  }, [isAwaited]);
   return (
     <div className="app-plugins">
-      {[...activeAppPlugins].map((app) => (
-        <Suspense key={app.appIdentifier}>
-          <AppPluginHost app={app} properties={appPluginProperties(app)} />
-        </Suspense>
-      ))}
+      {code &&
+        apps.map((app) => (
+          <code.AppPluginHost key={app.appIdentifier} app={app} properties={appPluginProperties(app)} />
+        ))}
     </div>
   );
 });

@@ -14,6 +14,9 @@ type AppControllerState = (typeof AppControllerState)[keyof typeof AppController
 
 export type Listener = (event: OrvanaEduEvent) => void;
 
+/** Ms between two looks whether the element is still in the document. One that the page moves misses one at most. */
+const LOOK_MS = 5000;
+
 /** What a launch hands to the host page. */
 export class ClassroomHandle {
   constructor(readonly controller: AppController) {}
@@ -59,6 +62,7 @@ export class AppController implements Launcher {
   private _lock = false;
   private root?: Root;
   private ending?: Promise<void>;
+  private watch?: ReturnType<typeof setInterval>;
 
   get state(): AppControllerState {
     return this._state;
@@ -99,6 +103,7 @@ export class AppController implements Launcher {
       throw error;
     }
     this._state = AppControllerState.Initialized;
+    this.watchElement(dom);
     this.tell(OrvanaEduEvent.ready);
   }
 
@@ -134,6 +139,7 @@ export class AppController implements Launcher {
 
   private async end(): Promise<void> {
     await this._storeDestroy?.();
+    clearInterval(this.watch);
     this.root?.unmount();
     this.root = undefined;
     this._state = AppControllerState.Destroyed;
@@ -151,7 +157,20 @@ export class AppController implements Launcher {
   /** React has taken the screens away: camera and microphone must not go on behind an empty page. */
   private breakDown(error: unknown): void {
     console.error('the classroom broke down', redact(error));
-    this.destroy().catch((failure: unknown) => console.error('and could not be left', redact(failure)));
+    this.leave();
+  }
+
+  /** A page may drop the element without a word, and its user would go on sending. */
+  private watchElement(dom: HTMLElement): void {
+    let wasThere = true;
+    this.watch = setInterval(() => {
+      if (!dom.isConnected && !wasThere) this.leave();
+      wasThere = dom.isConnected;
+    }, LOOK_MS);
+  }
+
+  private leave(): void {
+    this.destroy().catch((error: unknown) => console.error('the classroom could not be left', redact(error)));
   }
 
   /** A host's listener that throws must not leave a classroom without its handle. */

@@ -22,6 +22,7 @@ const option: LaunchOption = {
   pretest: false,
   language: 'en',
   courseWareList: [],
+  rtmToken: 'token',
   listener,
 };
 const launch = (change: object = {}) => OrvanaEduSDK.launch(element, { ...option, ...change });
@@ -78,6 +79,10 @@ it.each<[object, string]>([
   [{ roomUuid: '数学' }, 'roomUuid parameter is invalid'],
   [{ courseWareList: undefined }, 'courseWareList parameter should be valid array'],
   [{ personalCourseWareList: 'a' }, 'personalCourseWareList parameter should be valid array'],
+  [{ rtmToken: undefined }, 'rtmToken parameter cannot be empty'],
+  [{ startTime: '2026-12-24T10:00' }, 'startTime parameter should be a number'],
+  [{ courseWareList: ['cake.png'] }, 'courseWareList parameter should be a list of records'],
+  [{ extApps: {} }, 'extApps parameter should be a list of records'],
   // The first broken rule is told.
   [{ roomName: '', roleType: 9 }, '9, roleType parameter is invalid'],
 ])('refuses a launch with %j', async (change, message) => {
@@ -152,6 +157,22 @@ describe('a classroom', () => {
     breakDown();
     await vi.waitFor(() => expect(listener.mock.calls.flat()).toEqual([1, 2]));
     await launch();
+  });
+
+  it('survives a move of its element, and ends when the page has dropped that', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    await launch();
+    element.remove();
+    vi.advanceTimersByTime(5000);
+    document.body.append(element);
+    vi.advanceTimersByTime(60_000);
+    expect(listener.mock.calls.flat()).toEqual([1]);
+    element.remove();
+    vi.advanceTimersByTime(10_000);
+    await vi.waitFor(() => expect(listener.mock.calls.flat()).toEqual([1, 2]));
+    expect(vi.getTimerCount()).toBe(0);
+    document.body.append(element);
+    vi.useRealTimers();
   });
 
   it('keeps its handle when the listener of the host throws', async () => {

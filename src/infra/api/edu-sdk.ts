@@ -110,7 +110,7 @@ export class OrvanaEduSDK {
   ): Promise<void> {
     validateLaunchOption(element, option);
     if (!this._config.appId) throw new LaunchParameterError('config should be called before launch');
-    eduSDKApi.updateRtmInfo({ rtmUid: option.userUuid, rtmToken: option.rtmToken ?? '' });
+    eduSDKApi.updateRtmInfo({ rtmUid: option.userUuid, rtmToken: option.rtmToken });
     // The classroom's code comes now, not with the page: the host page may never need it.
     const [configuration, classroom] = await Promise.all([
       eduSDKApi.getConfig().catch(nameServices),

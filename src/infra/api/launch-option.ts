@@ -18,7 +18,7 @@ export interface LaunchOption {
   listener: (event: OrvanaEduEvent) => void;
   courseWareList: CoursewareRecord[];
   personalCourseWareList?: CoursewareRecord[];
-  rtmToken?: string;
+  rtmToken: string;
   /** Ms since the epoch. */
   startTime?: number;
   /** In seconds. */
@@ -75,6 +75,12 @@ const mustBeUuid = (field: 'userUuid' | 'roomUuid'): Rule => [
   `${field} parameter is invalid`,
 ];
 
+const isRecord = (value: unknown) => typeof value === 'object' && value !== null;
+const mustHoldRecords = (field: 'courseWareList' | 'personalCourseWareList' | 'extApps'): Rule => [
+  ({ [field]: list }) => Boolean(list) && !(Array.isArray(list) && list.every(isRecord)),
+  `${field} parameter should be a list of records`,
+];
+
 /** In this order: the first broken rule is the one that the host page hears of. */
 const RULES: Rule[] = [
   [isEmpty, 'option parameter cannot is invalid'],
@@ -102,6 +108,12 @@ const RULES: Rule[] = [
   ],
   mustBeUuid('userUuid'),
   mustBeUuid('roomUuid'),
+  cannotBeEmpty('rtmToken'),
+  // It may be the text of a number, as from an address.
+  [({ startTime }) => Number.isNaN(Number(String(startTime ?? 0))), 'startTime parameter should be a number'],
+  mustHoldRecords('courseWareList'),
+  mustHoldRecords('personalCourseWareList'),
+  mustHoldRecords('extApps'),
 ];
 
 /** Throws for the first value that can't be used. */

@@ -22,7 +22,7 @@ function configOf(appId: string, option: LaunchOption, { pennet }: ClientConfigu
     personalCourseWareList,
     oss: storageOf(pennet),
     rtmUid: option.userUuid,
-    rtmToken: option.rtmToken ?? '',
+    rtmToken: option.rtmToken,
     recordUrl,
     extApps,
     mediaOptions,

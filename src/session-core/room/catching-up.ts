@@ -23,8 +23,8 @@ const more = (a: Owed, b: Owed | undefined): Owed => (a === 'snapshot' || b === 
 interface Questions {
   /** Asks the service, up to so many times at once while the answer is wanted. True when it has answered. */
   ask(owed: Owed, attempts: number, isWanted: () => boolean): Promise<boolean>;
-  /** The answer came after a pause, when nobody waited for it any more. */
-  answeredLate(): void;
+  /** A round after a pause is over, and nobody waited for it: whoever asked went on long ago. */
+  endedLate(): void;
   /** The room stays behind for longer than a moment, or no longer does. */
   setBehind(isBehind: boolean): void;
 }
@@ -117,7 +117,6 @@ export class CatchingUp {
     const hasAnswered = await this.questions.ask(owed, failures ? 1 : FIRST_ATTEMPTS, isWanted);
     if (!isWanted()) return;
     if (!hasAnswered) return this.pause(more(owed, state.next), failures + 1);
-    if (failures) this.questions.answeredLate();
     if (state.next) return this.ask(state.next, 0);
     this.state = LEVEL;
     this.questions.setBehind(false);
@@ -130,6 +129,7 @@ export class CatchingUp {
   }
 
   private endPause(): void {
-    if (this.state.name === 'pausing') void this.ask(this.state.owed, this.state.failures);
+    if (this.state.name !== 'pausing') return;
+    void this.ask(this.state.owed, this.state.failures).then(() => this.questions.endedLate());
   }
 }

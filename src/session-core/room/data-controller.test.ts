@@ -237,6 +237,21 @@ test('a snapshot asked for while an older one is on its way is fetched as well',
   expect(applied()).toEqual(['newer']);
 });
 
+test('a further snapshot that was owed when the first one came late is applied as well', async () => {
+  await room.join(10);
+  for (let i = 0; i < 3; i++) room.syncSnapShot.mockImplementationOnce(refuse);
+  await room.data.syncData(true, 300);
+  const answer = holdSnapshot();
+  await wait(2500);
+  void room.data.syncData(true, 300);
+  const next = holdSnapshot();
+  answer(snapshotAt(10));
+  await wait(1000);
+  next(snapshotAt(10, { roomProperties: { newer: true } }));
+  await wait(300);
+  expect(applied()).toEqual(['newer']);
+});
+
 test('a room that was left hears nothing of a snapshot that comes late', async () => {
   room.enter();
   room.syncSnapShot.mockImplementation(async () => {

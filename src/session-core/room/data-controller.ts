@@ -59,7 +59,7 @@ export class EduDataController extends RoomModel {
   private readonly buffer = new SequenceBuffer(() => this.fire('seqIdChanged', this.seqIds));
   private readonly catchingUp = new CatchingUp({
     ask: (owed, attempts, isWanted) => this.fetch(owed, attempts, isWanted),
-    answeredLate: () => this.applySoon(),
+    endedLate: () => this.applySoon(),
     setBehind: (isBehind) => this.setBehind(isBehind),
   });
   /** Fetching has failed, and will be tried again. */

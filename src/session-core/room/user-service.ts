@@ -1,3 +1,4 @@
+import { Emitter } from '../../base/emitter';
 import { EduAudioSourceType, EduVideoSourceType, PeerInviteEnum } from '../enums';
 import { GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
@@ -20,8 +21,10 @@ type RemoteStream = Pick<EduStream, 'streamUuid'> & { userInfo: Pick<StreamOwner
 type StreamSwitch = boolean | number;
 
 /** What the local user does to its room. Most changes show only when the service tells everybody. */
-export class EduUserService {
-  constructor(readonly roomManager: EduClassroomManager) {}
+export class EduUserService extends Emitter<Record<never, unknown[]>> {
+  constructor(readonly roomManager: EduClassroomManager) {
+    super();
+  }
 
   get roomUuid(): string {
     return this.roomManager.roomUuid;

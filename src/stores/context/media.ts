@@ -131,7 +131,7 @@ export function useMediaContext() {
     [store],
   );
   const listDevices = useCallback(
-    () => store.init({ video: !store.cameraList.length, audio: !store.microphoneList.length }),
+    () => store.loadDevices({ video: !store.cameraList.length, audio: !store.microphoneList.length }),
     [store],
   );
   return together(

@@ -7,8 +7,14 @@ import { GenericErrorWrapper } from '../../session-core';
 import type { MediaService } from '../../session-core/media/media-service';
 import type { MediaDevice } from '../../session-core/media/options';
 import type { AppStore } from '../root/app-store';
+import { isUserRefusal } from '../scene/device-error';
 
 export type DeviceRecord = Pick<MediaDevice, 'deviceId' | 'label'>;
+
+export interface RefusedLists {
+  cameraRefused: boolean;
+  microphoneRefused: boolean;
+}
 
 const STORAGE_KEY = 'mediaDevice';
 
@@ -126,15 +132,21 @@ export abstract class DeviceLists {
     void this.loadDevices(parts);
   }
 
-  /** A list that can't be had leaves the one from before. */
-  async loadDevices({ video, audio }: { video?: boolean; audio?: boolean }): Promise<void> {
-    const warn = (error: unknown): void => BizLogger.warn(GenericErrorWrapper(error).message);
-    const take = (key: '_cameraList' | '_microphoneList') => (list: MediaDevice[]) =>
+  /** A list that can't be had leaves the one from before. Says where the browser's permission is missing. */
+  async loadDevices({ video, audio }: { video?: boolean; audio?: boolean }): Promise<RefusedLists> {
+    const take = (key: '_cameraList' | '_microphoneList') => (list: MediaDevice[]) => {
       runInAction(() => (this[key] = list));
-    await Promise.all([
-      video && this.mediaService.getCameras().then(take('_cameraList')).catch(warn),
-      audio && this.mediaService.getMicrophones().then(take('_microphoneList')).catch(warn),
+      return false;
+    };
+    const fail = (error: unknown): boolean => {
+      BizLogger.warn(GenericErrorWrapper(error).message);
+      return isUserRefusal(error);
+    };
+    const [cameraRefused = false, microphoneRefused = false] = await Promise.all([
+      video && this.mediaService.getCameras().then(take('_cameraList')).catch(fail),
+      audio && this.mediaService.getMicrophones().then(take('_microphoneList')).catch(fail),
     ]);
+    return { cameraRefused, microphoneRefused };
   }
 
   updateCameraLabel(label: string): void {

@@ -48,6 +48,15 @@ test('the test follows the permission that is given or taken back while it is op
   stop();
 });
 
+test('a list says that the permission is missing, unlike one that is only empty', async () => {
+  const { pretestStore } = start();
+  const refusal = Object.assign(new Error('denied'), { code: 'PERMISSION_DENIED' });
+  vi.spyOn(pretestStore.mediaService, 'getCameras').mockRejectedValue(refusal);
+  vi.spyOn(pretestStore.mediaService, 'getMicrophones').mockResolvedValue([]);
+  const refused = await pretestStore.loadDevices({ video: true, audio: true });
+  expect(refused).toEqual({ cameraRefused: true, microphoneRefused: false });
+});
+
 test('a camera stays chosen when it is switched off before it has opened', async () => {
   const { rtc, pretestStore, sceneStore } = start();
   await pretestStore.loadDevices({ video: true });

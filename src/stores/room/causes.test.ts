@@ -45,7 +45,7 @@ test.each([
   expect(updateSubscribeOptions.mock.calls).toEqual(calls);
 });
 
-test('an app hears of its own properties only', () => {
+test('an app hears of each change, also when the same values are set again', () => {
   const { room, store } = Member.offline('amy');
   const extAppRoomPropertiesDidUpdate = vi.fn<AppPlugin['extAppRoomPropertiesDidUpdate']>();
   store.uiStore.addAppPlugin({
@@ -58,9 +58,9 @@ test('an app hears of its own properties only', () => {
       { cmd: 7, data: { extAppCause: 'set' } },
       { oldRoomProperties: { extApps: oldApps }, newRoomProperties: { extApps: newApps } },
     );
-  change({ io_002etimer: timer }, { io_002etimer: { ...timer }, other: {} });
+  change({ io_002etimer: timer }, { io_002etimer: timer, other: {} });
   expect(extAppRoomPropertiesDidUpdate).not.toHaveBeenCalled();
-  change({}, { io_002etimer: timer });
+  change({ io_002etimer: timer }, { io_002etimer: { ...timer } });
   expect(extAppRoomPropertiesDidUpdate).toHaveBeenCalledExactlyOnceWith(timer, 'set');
 });
 

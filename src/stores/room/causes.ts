@@ -40,12 +40,11 @@ function followHandsUp(store: RoomStore, data: Data): void {
     uiStore.fireToast('co_video.received_teacher_refused');
 }
 
-/** Only apps whose own record changed hear of it. Each message brings all records anew, so contents are compared. */
+/** Setting the same values again is news too: it may have a cause of its own, such as "ring the bell". */
 function tellApps({ appStore }: RoomStore, change: PropertyChange, cause?: unknown): void {
   for (const app of appStore.uiStore.activeAppPlugins) {
     const entry = appEntry(change.newRoomProperties, app.appIdentifier);
-    if (!compareStructural(entry, appEntry(change.oldRoomProperties, app.appIdentifier)))
-      tellApp(app, entry, cause);
+    if (entry !== appEntry(change.oldRoomProperties, app.appIdentifier)) tellApp(app, entry, cause);
   }
 }
 

@@ -1,5 +1,6 @@
 import { type ComponentProps, useRef } from 'react';
 import Draggable, { type DraggableEvent } from 'react-draggable';
+import { isComposing } from '../inputs/is-composing';
 import { CLASSROOM } from '../root';
 
 interface DraggablePanelProps extends Omit<ComponentProps<'div'>, 'ref'> {
@@ -33,7 +34,9 @@ export function DraggablePanel({ isDraggable = true, undraggable, onClose, ...re
       <div
         role="dialog"
         tabIndex={-1}
-        onKeyDown={(event) => event.key === 'Escape' && !event.defaultPrevented && onClose()}
+        onKeyDown={(event) =>
+          event.key === 'Escape' && !event.defaultPrevented && !isComposing(event) && onClose()
+        }
         {...rest}
         ref={panel}
       />

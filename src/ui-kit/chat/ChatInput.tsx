@@ -2,6 +2,7 @@ import { type KeyboardEvent, useState } from 'react';
 import { Button } from '../base/Button';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
+import { isComposing } from '../inputs/is-composing';
 
 interface ChatInputProps {
   chatText?: string;
@@ -9,13 +10,6 @@ interface ChatInputProps {
   onText?: (text: string) => unknown;
   send: () => Promise<void>;
 }
-
-/** Some browsers report the end of a word before its last key, which then only bears this number. */
-const KEY_OF_INPUT_METHOD = 229;
-
-/** Enter that chooses a word of an input method is no Enter of the text. */
-const isComposing = ({ nativeEvent }: KeyboardEvent) =>
-  nativeEvent.isComposing || nativeEvent.keyCode === KEY_OF_INPUT_METHOD;
 
 export function ChatInput({ chatText = '', disabled, onText, send }: ChatInputProps) {
   const [isFocused, setFocused] = useState(false);

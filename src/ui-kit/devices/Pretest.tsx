@@ -2,8 +2,9 @@ import type { ReactNode } from 'react';
 import { CheckBox } from '../base/CheckBox';
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
-import { Icon, type IconType } from '../icon/Icon';
+import { Icon } from '../icon/Icon';
 import type { DeviceProps } from './device-props';
+import { DeviceErrors } from './DeviceErrors';
 import { DeviceSelect } from './DeviceSelect';
 import { SpeakerTest } from './SpeakerTest';
 import { VolumeBar } from './VolumeBar';
@@ -19,23 +20,9 @@ export interface PretestProps extends DeviceProps {
   speakerTestUrl?: string;
   /** The speaker's bar moves by itself. */
   speakerLevel?: number;
-  cameraError?: boolean;
-  microphoneError?: boolean;
-  /** The error is that the browser's permission is missing. */
-  cameraRefused?: boolean;
-  microphoneRefused?: boolean;
   /** The camera's preview. */
   videoComponent?: ReactNode;
   onSelectMirror?: (isMirror: boolean) => unknown;
-}
-
-function DeviceError({ icon, text }: { icon: IconType; text: string }) {
-  return (
-    <div className="device-error" role="alert">
-      <Icon type={icon} size={18} color="var(--danger)" />
-      {transI18n(text)}
-    </div>
-  );
 }
 
 /** The devices, to be tried out before the class. */
@@ -52,10 +39,10 @@ export function Pretest({
   speakerVolume = 50,
   microphoneLevel = 0,
   speakerTestUrl,
-  cameraError = false,
-  microphoneError = false,
-  cameraRefused = false,
-  microphoneRefused = false,
+  cameraError,
+  microphoneError,
+  cameraRefused,
+  microphoneRefused,
   videoComponent,
   onSelectMirror,
   onChangeDevice,
@@ -125,22 +112,7 @@ export function Pretest({
           )}
           <SpeakerTest url={speakerTestUrl} />
         </section>
-        {(cameraError || microphoneError) && (
-          <div className="device-errors">
-            {cameraError && (
-              <DeviceError
-                icon="camera-off"
-                text={cameraRefused ? 'media.camera_refused' : 'media.camera_error'}
-              />
-            )}
-            {microphoneError && (
-              <DeviceError
-                icon="microphone-off"
-                text={microphoneRefused ? 'media.microphone_refused' : 'media.microphone_error'}
-              />
-            )}
-          </div>
-        )}
+        <DeviceErrors {...{ cameraError, microphoneError, cameraRefused, microphoneRefused }} />
       </div>
     </div>
   );

@@ -1,6 +1,7 @@
 import { classNames } from '../class-names';
 import { transI18n } from '../i18n/translator';
 import type { DeviceProps } from './device-props';
+import { DeviceErrors } from './DeviceErrors';
 import { DeviceSelect } from './DeviceSelect';
 import { VolumeSlider } from './VolumeSlider';
 
@@ -21,6 +22,10 @@ export function Setting({
   hasSpeakerVolume = true,
   microphoneVolume = 50,
   speakerVolume = 50,
+  cameraError,
+  microphoneError,
+  cameraRefused,
+  microphoneRefused,
   onChangeDevice,
   onChangeAudioVolume,
   onSelectDevice: _onSelectDevice,
@@ -62,6 +67,7 @@ export function Setting({
           {volumes[kind]}
         </section>
       ))}
+      <DeviceErrors {...{ cameraError, microphoneError, cameraRefused, microphoneRefused }} />
     </div>
   );
 }

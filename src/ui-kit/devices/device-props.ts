@@ -7,8 +7,16 @@ export interface Device {
 
 export type DeviceKind = 'camera' | 'microphone' | 'speaker';
 
+export interface DeviceErrorProps {
+  cameraError?: boolean;
+  microphoneError?: boolean;
+  /** The error is that the browser's permission is missing. */
+  cameraRefused?: boolean;
+  microphoneRefused?: boolean;
+}
+
 /** What both device panels are given, and what they report. */
-export interface DeviceProps extends Omit<ComponentProps<'div'>, 'children'> {
+export interface DeviceProps extends DeviceErrorProps, Omit<ComponentProps<'div'>, 'children'> {
   cameraList?: Device[];
   microphoneList?: Device[];
   speakerList?: Device[];

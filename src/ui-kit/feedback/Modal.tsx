@@ -5,6 +5,7 @@ import { classNames } from '../class-names';
 import { useScrollStop } from '../hooks/useScrollStop';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
+import { isComposing } from '../inputs/is-composing';
 
 export interface ModalProps extends ComponentProps<'div'> {
   title?: string;
@@ -58,7 +59,8 @@ export function Modal({
       aria-labelledby={titleId}
       tabIndex={-1}
       onKeyDown={(event) => {
-        if (event.key === 'Escape' && !event.defaultPrevented && closable) void run(onCancel);
+        if (event.key === 'Escape' && !event.defaultPrevented && !isComposing(event) && closable)
+          void run(onCancel);
       }}
       {...rest}
       className={classNames('modal', goesBack && 'modal-back', className)}

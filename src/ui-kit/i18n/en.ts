@@ -90,6 +90,7 @@ export const en = {
     camera_on: 'Camera on',
     camera_off: 'Camera off',
     board_granted: 'Can use the whiteboard',
+    tools_by_key: 'Press Enter for the buttons',
     previous: 'Previous students',
     next: 'More students',
   },

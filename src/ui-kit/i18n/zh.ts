@@ -97,6 +97,7 @@ export const zh: Chinese = {
     camera_on: '摄像头已开启',
     camera_off: '摄像头已关闭',
     board_granted: '可以使用白板',
+    tools_by_key: '按回车键打开按钮',
     previous: '前面的学生',
     next: '后面的学生',
   },

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
+import { isComposing } from './is-composing';
 import { useTypeAhead } from './useTypeAhead';
 
 export interface SelectOption<V = string> {
@@ -62,7 +63,7 @@ export function useChoice<V>(
     const key = event.key === ' ' && isButton ? 'Enter' : event.key;
     const action = isOpen ? keys[key] : opens && (() => setListOpen(true));
     // Enter also ends a word of an input method.
-    if (!action || event.nativeEvent.isComposing) return;
+    if (!action || isComposing(event)) return;
     event.preventDefault();
     action();
   };

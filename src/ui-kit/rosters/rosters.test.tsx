@@ -46,6 +46,18 @@ it.each<[role: string, key: RosterColumn['key'], own: boolean, onPodium: boolean
   expect(isOperable({ role, localUserUuid: 'me' }, row, key)).toBe(operable);
 });
 
+it('stays open when Escape ends a word of an input method', () => {
+  const close = vi.fn<() => void>();
+  const { unmount } = render(<Roster role="teacher" dataSource={[]} onClose={close} />);
+  const press = (isComposing: boolean) =>
+    fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape', isComposing });
+  press(true);
+  expect(close).not.toHaveBeenCalled();
+  press(false);
+  expect(close).toHaveBeenCalledOnce();
+  unmount();
+});
+
 it('reports the action and the user of a cell, and nothing for one that is grey', () => {
   const click = vi.fn<(action: string, uid: string) => void>();
   const rows = [person('amy', true), person('bob')];

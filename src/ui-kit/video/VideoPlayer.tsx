@@ -52,14 +52,16 @@ interface TileStateProps {
   isMicOn: boolean;
   isCameraOn: boolean;
   mayWrite: boolean;
+  hasTools: boolean;
 }
 
 /** What the tile's pictures say, for those who don't see them. */
-function TileState({ id, isMicOn, isCameraOn, mayWrite }: TileStateProps) {
+function TileState({ id, isMicOn, isCameraOn, mayWrite, hasTools }: TileStateProps) {
   const states = [
     isMicOn ? 'microphone_on' : 'microphone_off',
     isCameraOn ? 'camera_on' : 'camera_off',
     ...(mayWrite ? ['board_granted'] : []),
+    ...(hasTools ? ['tools_by_key'] : []),
   ];
   return (
     <span id={id} className="visually-hidden">
@@ -159,7 +161,13 @@ export const VideoPlayer = memo(function VideoPlayer({
             </span>
           )}
         </div>
-        <TileState id={stateId} isMicOn={micEnabled} isCameraOn={cameraEnabled} mayWrite={isBoardShown} />
+        <TileState
+          id={stateId}
+          isMicOn={micEnabled}
+          isCameraOn={cameraEnabled}
+          mayWrite={isBoardShown}
+          hasTools={!hideControl}
+        />
         <Rewards user={String(uid)} stars={stars} />
       </div>
     </Popover>
