@@ -83,6 +83,35 @@ it('takes only the keys, wheels and fingers that it uses', async () => {
   expect([await touches(tom), await touches(amy)]).toEqual(['none', 'auto']);
 });
 
+it('leaves two fingers to the browser while that has the page enlarged', async () => {
+  const boardId = newBoardId();
+  const amy = await paint(services(), people, 'amy', { boardId, role: Role.teacher, hasTouch: true });
+  await amy.tool('pen');
+  const session = await amy.page.context().newCDPSession(amy.page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...xs: number[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: xs.map((x, id) => ({ x, y: 300, id })) });
+  const pinch = async (from: number, to: number) => {
+    await touch('touchStart', 400 - from);
+    for (let gap = from; gap !== to; gap += Math.sign(to - from) * 10)
+      await touch(gap === from ? 'touchStart' : 'touchMove', 400 - gap, 400 + gap);
+    await touch('touchEnd');
+  };
+  const scales = () =>
+    amy.page.evaluate(() => [visualViewport!.scale, board.room!.state.cameraState.scale].map(Math.round));
+  await session.send('Emulation.setPageScaleFactor', { pageScaleFactor: 2 });
+  await expect.poll(scales).toEqual([2, 1]);
+  // One finger still draws.
+  await touch('touchStart', 300);
+  await touch('touchMove', 340);
+  await touch('touchEnd');
+  await amy.see({ init: 1 });
+  await pinch(200, 20);
+  await expect.poll(scales).toEqual([1, 1]);
+  await pinch(50, 110);
+  await expect.poll(scales).toEqual([1, 2]);
+  await amy.see({ init: 1 });
+});
+
 it('shows a text whole to its writer, past the edge, and to whoever has a wider font; no mark lies on it', async () => {
   const { tom, amy } = await lesson();
   await amy.page.addStyleTag({ content: '#board textarea { letter-spacing: 2px }' });

@@ -1,7 +1,15 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { clickStep, film, makeDeck, shape, text, trigger } from '../../local-services/files/testing/deck';
-import { smallMp4 } from '../../local-services/files/testing/media';
+import {
+  clickStep,
+  film,
+  makeDeck,
+  picture,
+  shape,
+  text,
+  trigger,
+} from '../../local-services/files/testing/deck';
+import { smallMp4, smallPng } from '../../local-services/files/testing/media';
 import { drag, middleColour } from '../courseware/disk';
 import { usePeople, useServices } from '../support/use';
 import { backward, clickAt, comeIn, forward, pointOf, readSlide, sheetOf, showDeck } from './slides';
@@ -35,11 +43,11 @@ const DECK = makeDeck(
       ],
       triggers: [trigger(3, [clickStep(4)])],
     },
-    { background: '0000AA', shapes: title('Blue') },
+    [picture(3, [0, 0, 960, 540], 'blue.png'), title('Blue')].join(''),
     title('Far'),
     [title('Film'), film(3, [160, 120, 640, 360], 'film.mp4')].join(''),
   ],
-  { media: { 'film.mp4': smallMp4() } },
+  { media: { 'film.mp4': smallMp4(), 'blue.png': smallPng({ color: [0, 0, 0xaa] }) } },
 );
 
 const MISSING = "This slide can't be loaded";
@@ -92,7 +100,10 @@ async function filmTogether(pages: Page[], paused: boolean): Promise<number> {
 it(
   'goes through a deck together: steps, pages, a trigger, ink, a jump and a film',
   async () => {
-    const [tom, amy] = [await arrive('tom', 'deck'), await arrive('amy', 'deck')];
+    // Her line is bad: what a slide needs besides its text fails at first.
+    const [pictures, films] = [/\.png/, /\.(mp4|zip)/];
+    const [tom, amy] = [await arrive('tom', 'deck'), await arrive('amy', 'deck', /\.(png|mp4|zip)/)];
+    for (const files of [pictures, films]) await amy.context().route(files, (route) => route.abort());
     await showDeck(tom, 'Lesson', DECK);
     await allRead([tom, amy], 'Steps');
     const frames = await countBlankFrames(amy);
@@ -122,6 +133,7 @@ it(
     await clickAt(tom, 780, 165);
     await forward(tom);
     await allRead(all, 'Blue');
+    await amy.context().unroute(pictures);
     await allShow(all, '0000AA');
     await backward(tom);
     await allRead(all, 'Clicks', 'ask', 'on');
@@ -133,6 +145,7 @@ it(
     await clickAt(tom, 700, 190);
     await allRead(all, 'Film');
     expect(await frames.evaluate(({ blank }) => blank)).toBe(0);
+    await amy.context().unroute(films);
 
     await clickAt(tom, 480, 200);
     await filmTogether(all, false);

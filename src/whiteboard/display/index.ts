@@ -33,7 +33,6 @@ export { TextareaHubImplement } from './render/float-bar/textarea-hub';
 export { iconURL, type IconName } from './render/icons';
 export { mountIn } from './render/mount-in';
 export { speaksChinese } from './render/page-language';
-export { RETRIES_MS } from './render/pictures';
 export { RenderEngine } from './render/registry/engine-kind';
 export { EnginesHub, findDefinition } from './render/registry/engines-hub';
 export { createLayoutDescriptions, register, TavlaLayouts } from './render/registry/register';

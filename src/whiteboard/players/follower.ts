@@ -1,4 +1,3 @@
-import { steadyNow } from '../../base/steady-now';
 import type { PluginImplement } from '../display/index';
 import { playbackOf, positionAt, type Playback } from './playback';
 
@@ -6,8 +5,6 @@ import { playbackOf, positionAt, type Playback } from './playback';
 const PLAYING_SLACK = 0.6;
 /** A still picture should be the very one that the host talks about. */
 const STILL_SLACK = 0.05;
-/** Ms until a file whose line broke is asked for again. */
-const RELOAD_MS = 3000;
 
 /** What a player shows of itself. */
 export interface PlayerView {
@@ -27,7 +24,6 @@ export class Follower {
   private isRefused = false;
   private isMuted = false;
   private isStarting = false;
-  private failedAt: number | undefined;
   /** The playback that the element was last brought to. */
   private followed = '';
 
@@ -47,7 +43,7 @@ export class Follower {
     const playback = JSON.stringify(this.playback);
     const isNews = playback !== this.followed;
     this.followed = playback;
-    if (element.error) return this.recover(isNews);
+    if (element.error) return;
     element.muted = this.isMuted || this.isRefused;
     if (!this.isPlaying) element.pause();
     if (element.readyState < element.HAVE_METADATA) return;
@@ -78,7 +74,6 @@ export class Follower {
   }
 
   reload(): void {
-    this.failedAt = undefined;
     this.element.load();
   }
 
@@ -123,12 +118,5 @@ export class Follower {
       .play()
       .catch((error: Error) => void (this.isRefused ||= error.name === 'NotAllowedError'))
       .finally(() => (this.isStarting = false));
-  }
-
-  /** A broken line mends; a file that didn't open gets another chance with each step of the host. */
-  private recover(isNews: boolean): void {
-    this.failedAt ??= steadyNow();
-    const isCutOff = this.element.error?.code === MediaError.MEDIA_ERR_NETWORK;
-    if (isNews || (isCutOff && steadyNow() - this.failedAt > RELOAD_MS)) this.reload();
   }
 }

@@ -1,5 +1,6 @@
 import { compareShallow, reaction } from 'mobx';
 import { useEffect, useState } from 'react';
+import { reloadUntilItComes } from '../../base/missing-files';
 import type { PluginImplement } from '../display/index';
 import { Follower, type PlayerView } from './follower';
 
@@ -32,6 +33,7 @@ export function useFollower(element: HTMLMediaElement | null, plugin: PluginImpl
     const gone = new AbortController();
     const { signal } = gone;
     for (const name of NEWS) element.addEventListener(name, look, { signal });
+    reloadUntilItComes(element, signal, () => follower.reload());
     // Any click in the page lifts the browser's refusal, not only one on the player.
     window.addEventListener('click', () => follower.allowSound(), { signal, capture: true });
     reaction(() => plugin.attributes, look, { signal, fireImmediately: true });

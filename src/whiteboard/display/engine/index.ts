@@ -43,6 +43,7 @@ export {
   type HtmlRenderer,
   type HtmlRendererProps,
 } from './html/html-engine';
+export { HtmlPicture, SvgPicture } from './html/pictures';
 export { CameramanImplement } from './input/cameraman';
 export type { EngineEvent } from './input/engine-event';
 export { RurorozirEventKind, type RurorozirEvent } from './input/rurorozir-event';

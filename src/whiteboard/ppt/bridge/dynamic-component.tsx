@@ -1,5 +1,5 @@
 import { Component, createRef, type ReactNode } from 'react';
-import { RETRIES_MS } from '../../display/index';
+import { MissingFile } from '../../../base/missing-files';
 import type { Size } from '../../primitives';
 import { MissingPage } from '../missing-page';
 import type { PptState, Slide } from '../slide';
@@ -45,7 +45,7 @@ const sharedBy = (bridge: DynamicPptImplement) => ({
 export class DynamicComponent extends Component<DynamicComponentProps, State> implements DynamicPptDelegate {
   private readonly drawn = createRef<Slide>();
   private timer: ReturnType<typeof setTimeout> | undefined;
-  private tries = 0;
+  private readonly missing = new MissingFile(() => this.askForSlide());
   private readonly comesLate = this.props.dynamicPpt.hasOpened(this.props.url);
 
   constructor(props: DynamicComponentProps) {
@@ -59,7 +59,7 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
   override componentDidMount(): void {
     const { dynamicPpt, url } = this.props;
     dynamicPpt.addDynamicPptDelegate(url, this);
-    if (this.state.standIn) this.later(STAND_IN_MS, () => this.dropStandIn());
+    if (this.state.standIn) this.timer = setTimeout(() => this.dropStandIn(), STAND_IN_MS);
     this.askForSlide();
     dynamicPpt.resumeSteps();
   }
@@ -70,6 +70,7 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
 
   override componentWillUnmount(): void {
     clearTimeout(this.timer);
+    this.missing.forget();
     this.props.dynamicPpt.removeDynamicPptDelegate(this);
   }
 
@@ -106,8 +107,7 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
   onSlideFailed(): void {
     if (this.state.slide) return;
     this.setState({ hasFailed: true, standIn: undefined });
-    const wait = RETRIES_MS[this.tries++];
-    if (wait !== undefined) this.later(wait, () => this.askForSlide());
+    this.missing.failed();
   }
 
   override render(): ReactNode {
@@ -146,16 +146,12 @@ export class DynamicComponent extends Component<DynamicComponentProps, State> im
     const slide = this.state.slide ?? dynamicPpt.getPptStateWithSlideUrl(url);
     if (!slide) return;
     clearTimeout(this.timer);
+    this.missing.forget();
     this.setState({ slide, standIn: undefined, hasFailed: false, ...sharedBy(dynamicPpt) });
     dynamicPpt.loader.loadNeighbours(url);
   }
 
   private dropStandIn(): void {
     this.setState({ standIn: undefined });
-  }
-
-  private later(ms: number, work: () => void): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(work, ms);
   }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { untilItComes } from '../../../base/missing-files';
 import { MissingPage } from '../missing-page';
 import { RenderMode, type PptState, type SlideStateAdapter } from '../slide/ppt-state';
 import type { DynamicComponentProps } from './dynamic-component';
@@ -18,11 +19,23 @@ export function SlidePreview({ url: given, size, dynamicPpt }: DynamicComponentP
   const [url] = useState(given);
   const [slide, setSlide] = useState<LoadedSlide>();
   const [hasFailed, setFailed] = useState(false);
-  useEffect(() => void dynamicPpt.loader.load(url).then(setSlide, () => setFailed(true)), [dynamicPpt, url]);
+  useEffect(() => {
+    const gone = new AbortController();
+    const load = () =>
+      dynamicPpt.loader.load(url).catch((error: unknown) => {
+        setFailed(true);
+        throw error;
+      });
+    void untilItComes(load, gone.signal).then(setSlide);
+    return () => gone.abort();
+  }, [dynamicPpt, url]);
   return (
     <Sheet size={size} data={slide?.data}>
-      {slide && <StillSlide slide={slide} pptState={dynamicPpt.getPptState()} />}
-      {hasFailed && <MissingPage />}
+      {slide ? (
+        <StillSlide slide={slide} pptState={dynamicPpt.getPptState()} />
+      ) : (
+        hasFailed && <MissingPage />
+      )}
     </Sheet>
   );
 }

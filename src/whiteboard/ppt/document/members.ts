@@ -4,7 +4,8 @@ const DRAWN = new Set(['p:sp', 'p:cxnSp', 'p:pic', 'p:graphicFrame', 'p:grpSp'])
 
 export type FrameKind = 'table' | 'chart' | 'diagram' | 'object';
 
-const FRAME_KINDS = new Map<string, FrameKind>([
+/** By the `uri` of a frame's `a:graphicData`. What isn't here can't be drawn: a 3D model, a slide zoom, an add-in. */
+export const FRAME_KINDS = new Map<string, FrameKind>([
   ['http://schemas.openxmlformats.org/drawingml/2006/table', 'table'],
   ['http://schemas.openxmlformats.org/drawingml/2006/chart', 'chart'],
   ['http://schemas.microsoft.com/office/drawing/2014/chartex', 'chart'],
@@ -15,8 +16,7 @@ const FRAME_KINDS = new Map<string, FrameKind>([
 export const uriOfFrame = (frame: XMLNode): string =>
   frame.childElementOptional('a:graphic', 'a:graphicData')?.attr.getString('uri', '') ?? '';
 
-/** Nothing for what can't be drawn: a 3D model, a slide zoom, an add-in. */
-export const kindOfFrame = (frame: XMLNode): FrameKind | undefined => FRAME_KINDS.get(uriOfFrame(frame));
+const kindOfFrame = (frame: XMLNode): FrameKind | undefined => FRAME_KINDS.get(uriOfFrame(frame));
 
 const canDraw = (member: XMLNode) => member.name === 'p:graphicFrame' && kindOfFrame(member) !== undefined;
 

@@ -1,4 +1,5 @@
 import { createElement, useId } from 'react';
+import { SvgPicture } from '../../display/index';
 import type { ResourceLoader } from '../document';
 import { insetsOf, type ImageFill } from '../style';
 import type { XMLNode } from '../xml';
@@ -20,13 +21,7 @@ function Stretched({ url, blipFill, width, height }: Size & { url: string; blipF
   if (![whole.width, whole.height].every((side) => side > 0 && side < Infinity)) return null;
   return (
     <svg x={width * inset.left} y={height * inset.top} {...shown}>
-      <image
-        href={url}
-        x={-whole.width * crop.left}
-        y={-whole.height * crop.top}
-        {...whole}
-        preserveAspectRatio="none"
-      />
+      <SvgPicture address={() => url} x={-whole.width * crop.left} y={-whole.height * crop.top} {...whole} />
     </svg>
   );
 }

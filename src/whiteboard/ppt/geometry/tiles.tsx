@@ -1,4 +1,6 @@
 import { useEffect, useId, useState } from 'react';
+import { untilItComes } from '../../../base/missing-files';
+import { SvgPicture } from '../../display/index';
 import { EmuToPx, parseSTPercentage, STPercentage100 } from '../style';
 import type { XMLNode } from '../xml';
 import { resolutionOf, type Resolution } from './resolution';
@@ -30,12 +32,9 @@ async function measure(url: string, ownDots: number): Promise<Size> {
 function usePrintedSize(url: string, ownDots: number): Size {
   const [size, setSize] = useState<Size>({ width: 0, height: 0 });
   useEffect(() => {
-    let isWanted = true;
-    measure(url, ownDots).then(
-      (measured) => isWanted && setSize(measured),
-      () => {},
-    );
-    return () => void (isWanted = false);
+    const gone = new AbortController();
+    void untilItComes(() => measure(url, ownDots), gone.signal).then(setSize);
+    return () => gone.abort();
   }, [url, ownDots]);
   return size;
 }
@@ -45,11 +44,10 @@ function Tile({ url, flip, width, height }: Size & { url: string; flip: string }
   const [columns, rows] = ['x', 'y'].map((axis) => (flip.includes(axis) ? [1, -1] : [1]));
   return columns!.flatMap((x) =>
     rows!.map((y) => (
-      <image
+      <SvgPicture
         key={`${x} ${y}`}
-        href={url}
+        address={() => url}
         {...{ width, height }}
-        preserveAspectRatio="none"
         transform={`translate(${x < 0 ? 2 * width : 0} ${y < 0 ? 2 * height : 0}) scale(${x} ${y})`}
       />
     )),

@@ -14,6 +14,8 @@ export function EffectSounds(): null {
       sound.currentTime = 0;
       sound.play().catch((error: unknown) => {
         if (error instanceof DOMException && error.name === 'AbortError') return;
+        // The next time it is asked for anew.
+        sounds.delete(url);
         (data.logger ?? console).error(new Error(`Play effect sound failed: ${String(error)}`));
       });
     };

@@ -1,4 +1,5 @@
 import { Emitter } from '../../../base/emitter';
+import { reloadUntilItComes } from '../../../base/missing-files';
 import type { MediaSettings } from '../animation';
 import { clamp } from '../style';
 import type { MediaRef } from './media-ref';
@@ -15,7 +16,7 @@ interface Events {
   played: [];
   paused: [];
   failed: [error: unknown];
-  /** The browser had refused, and now the user has touched the page. */
+  /** It should run, and can again: its file is asked for anew, or the user has touched the page. */
   allowed: [];
   /** Anything that the control bar shows. */
   changed: [];
@@ -43,6 +44,7 @@ export class LocalPlayer extends Emitter<Events> {
     this.listen(element, ['pause'], () => element.paused && this.onPaused());
     this.listen(element, ['timeupdate'], () => this.keepWithinTrim());
     this.listen(element, ['timeupdate', 'durationchange'], () => this.emit('changed'));
+    reloadUntilItComes(element, this.life.signal, () => this.reload());
     this.listen(element.ownerDocument, GESTURES, () => this.refused && this.emit('allowed'));
   }
 
@@ -97,6 +99,13 @@ export class LocalPlayer extends Emitter<Events> {
     // Otherwise the element holds on to its download and its decoder.
     this.element.removeAttribute('src');
     this.element.load();
+  }
+
+  private reload(): void {
+    const { time } = this;
+    this.element.load();
+    this.seek(time);
+    if (this.wanted) this.emit('allowed');
   }
 
   private playLocally(): void {

@@ -1,6 +1,6 @@
 import { useState, type CSSProperties, type PointerEvent, type ReactNode, type SyntheticEvent } from 'react';
 import { hosts } from '../../../wire/settings';
-import { speaksChinese } from '../../display/index';
+import { HtmlPicture, speaksChinese } from '../../display/index';
 import type { ResourceLoader } from '../document';
 import { clamp } from '../style';
 
@@ -73,7 +73,7 @@ export function MediaController(props: Props): ReactNode {
         style={BUTTON}
         onClick={() => (playing ? props.onPauseClick() : props.onPlayClick())}
       >
-        <img alt="" draggable={false} height={20} src={iconURL(action, props.resourceLoader)} />
+        <HtmlPicture draggable={false} height={20} address={() => iconURL(action, props.resourceLoader)} />
       </button>
       <span style={TIME}>{`${formatTime(current)}/${formatTime(total)}`}</span>
       <div

@@ -1,5 +1,6 @@
 import { useState, type CSSProperties, type MouseEvent, type ReactNode } from 'react';
 import { createPortal } from 'react-dom';
+import { HtmlPicture } from '../../display/index';
 import { useSlide, useSlideMedia } from '../slide-context';
 import { EVENT_SOURCE, iconURL, MediaController, nameAt, placeController } from './media-controller';
 import type { MediaRef } from './media-ref';
@@ -74,7 +75,11 @@ function Playable(props: Props & { mediaRef: { resURL: string } }): ReactNode {
       )}
       {view.refused && (
         <span ref={setBadge} style={BADGE}>
-          <img alt={nameAt(badge, 'play')} height={20} src={iconURL('play', data.resourceLoader)} />
+          <HtmlPicture
+            alt={nameAt(badge, 'play')}
+            height={20}
+            address={() => iconURL('play', data.resourceLoader)}
+          />
         </span>
       )}
       {controllerHost ? createPortal(controller, controllerHost) : controller}

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { MissingFile } from '../../../base/missing-files';
 import type { ConversionStatus, ConvertedFile, NoteParagraph } from '../../../wire/conversion';
 import type { LogWriter } from '../../primitives';
 import { fetchJSON, loadPPT, type PptDocument, type SlideData } from '../document';
@@ -33,15 +34,17 @@ export class ViewerState implements SlideStateAdapter {
   isSidebarShown = false;
   isNoteShown = false;
   private deck: PptDocument | undefined = undefined;
+  private readonly missing = new MissingFile(() => void this.goTo(this.index));
 
   constructor(private readonly source: ViewerSource) {
     const { status, progress } = source.conversion;
     this.pages = status === 'finished' ? (progress?.convertedFileList ?? []) : [];
     const records = { slide: observableRef, pptState: observableRef, notes: observableRef };
-    makeAutoObservable<this, 'deck' | 'source'>(this, {
+    makeAutoObservable<this, 'deck' | 'missing' | 'source'>(this, {
       ...records,
       pages: false,
       deck: false,
+      missing: false,
       source: false,
     });
   }
@@ -56,9 +59,15 @@ export class ViewerState implements SlideStateAdapter {
     if (!page || this.isLoading) return;
     this.isLoading = true;
     const slide = await this.loadSlide(page, index);
+    if (slide) this.missing.forget();
+    else this.missing.failed();
     runInAction(() => Object.assign(this, { slide, index, isLoading: false, isNoteShown: false }));
     const notes = await this.loadNotes(page, index);
     if (index === this.index) runInAction(() => (this.notes = notes));
+  }
+
+  close(): void {
+    this.missing.forget();
   }
 
   toggleSidebar(): void {

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { adoptRules, WEIGHT } from '../../../base/style-sheets';
+import { HtmlPicture } from '../../display/index';
 import type { Size } from '../../primitives';
 import { MissingPage } from '../missing-page';
 import { Slide } from '../slide';
@@ -47,8 +48,8 @@ const Sidebar = observer(function Sidebar({ viewer }: { viewer: ViewerState }) {
       aria-current={index === viewer.index}
       onClick={() => void viewer.goTo(index)}
     >
-      <img
-        src={preview}
+      <HtmlPicture
+        address={() => preview}
         alt="PPT略缩图"
         loading="lazy"
         style={{ aspectRatio: pages[index]!.width / pages[index]!.height }}
@@ -76,7 +77,10 @@ const Notes = observer(function Notes({ viewer }: { viewer: ViewerState }) {
 export const Viewer = observer(function Viewer({ parent, labels, ...source }: ViewerProps) {
   const [viewer] = useState(() => new ViewerState(source));
   const drawn = useRef<Slide>(null);
-  useLayoutEffect(() => void viewer.goTo(0), [viewer]);
+  useLayoutEffect(() => {
+    void viewer.goTo(0);
+    return () => viewer.close();
+  }, [viewer]);
   const { slide, index, isLoading, pages, pptState } = viewer;
   const { width, height } = pages[0] ?? EMPTY_STAGE;
   const scale = useScaleToFit(parent, width, height + CONTROLS_HEIGHT);

@@ -1,6 +1,6 @@
 import { createElement, memo, useState, type CSSProperties, type ReactNode } from 'react';
-import { speaksChinese } from '../../display/index';
-import { kindOfFrame, uriOfFrame, type FrameKind } from '../document';
+import { HtmlPicture, speaksChinese } from '../../display/index';
+import { FRAME_KINDS, uriOfFrame, type FrameKind } from '../document';
 import type { XMLNode } from '../xml';
 import { Image, type ContentProps } from './shape';
 import { TableGraph } from './table';
@@ -37,7 +37,7 @@ function QuietBox({ label }: { label: Label }) {
 function Rendered({ label, picture, ...props }: ContentProps & { label: Label; picture?: XMLNode }) {
   const { shapeXML, params, enclosure } = props;
   const url = enclosure.slide.resourceLoader.loadURL(shapeXML.runtime.kind, `spId${params.spId}`);
-  if (url) return <img src={url} alt="" draggable={false} style={WHOLE} />;
+  if (url) return <HtmlPicture address={() => url} draggable={false} style={WHOLE} />;
   return picture ? <Image {...props} imageXML={picture} /> : <QuietBox label={label} />;
 }
 
@@ -63,15 +63,21 @@ function Unsupported({ shapeXML }: ContentProps) {
   return null;
 }
 
-const GRAPHS: Record<FrameKind, (props: ContentProps) => ReactNode> = {
+type Renderer = (props: ContentProps) => ReactNode;
+
+const GRAPHS: Record<FrameKind, Renderer> = {
   table: TableGraph,
   chart: ChartGraph,
   diagram: DiagramGraph,
   object: ObjectGraph,
 };
 
+function subGraphClassWithURI(uri: string): Renderer {
+  const kind = FRAME_KINDS.get(uri);
+  return kind ? GRAPHS[kind] : Unsupported;
+}
+
 /** A `p:graphicFrame`. */
 export const Graph = memo(function Graph(props: ContentProps) {
-  const kind = kindOfFrame(props.shapeXML);
-  return createElement(kind ? GRAPHS[kind] : Unsupported, props);
+  return createElement(subGraphClassWithURI(uriOfFrame(props.shapeXML)), props);
 });

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { shape } from '../../../../local-services/files/testing/shapes';
 import { clickStep, trigger } from '../../../../local-services/files/testing/timing';
 import { behaviour, effect, opening } from '../animation/testing/effects';
-import { RenderMode, type PptState } from './ppt-state';
+import { RenderMode, stateOfNewDeck, type PptState } from './ppt-state';
 import { slideData } from './testing/slide-data';
 import { Stage } from './testing/stage';
 
@@ -119,6 +119,17 @@ it('a trigger goes round, rewinds without undoing a step, and leaves no timer', 
   teacher.leave();
   vi.advanceTimersByTime(0);
   expect([vi.getTimerCount(), stage.writes.length]).toEqual([0, written]);
+});
+
+it('a deck that begins anew on its first page plays no trigger by itself', async () => {
+  vi.useFakeTimers();
+  const triggers = [trigger(5, [clickStep(3)])];
+  const stage = await stageOf({ triggers }, { 'deck-1': { sequenceSteps: { 5: 1 } } });
+  const teacher = stage.join('teacher');
+  expect(shown(teacher)).toEqual([2, 3, 4, 5]);
+  teacher.draw({ pptState: stateOfNewDeck(stage.state, 'deck') });
+  await vi.runAllTimersAsync();
+  expect([shown(teacher), stage.writes]).toEqual([[2, 4, 5], []]);
 });
 
 it('writes no whole record for a film that only runs on', async () => {

@@ -60,7 +60,9 @@ export class Slide extends Component<SlideProps, { failed: boolean }> {
   override componentDidUpdate(): void {
     const [before, now] = [this.drawnSteps, this.record.steps];
     this.drawnSteps = now;
-    const reset = Object.keys(before).find((id) => id !== MAIN && before[id] && now[id] === 0);
+    // A deck that begins anew has no steps at all, and nobody has clicked.
+    const stored = this.record.mirror[this.record.key]?.sequenceSteps;
+    const reset = Object.keys(before).find((id) => id !== MAIN && before[id] && stored?.[id] === 0);
     if (!reset || this.props.renderMode === RenderMode.Preview) return;
     clearTimeout(this.rewinds.get(reset));
     this.rewinds.set(

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react';
+import { HtmlPicture } from '../../display/index';
 import type { ResourceLoader } from '../document';
 import { clamp, ensureColor, FontToPt, parseSTPercentage, partsOf, toPt } from '../style';
 import type { BodyStyle, ParagraphStyle, RunStyle } from '../style';
@@ -54,7 +55,7 @@ export function Bullet(props: BulletProps) {
     : withUnicodeSigns(bullet.attr.getString('char', '•'), fontType);
   return (
     <span style={style}>
-      {url ? <img src={url} alt="" style={{ display: 'inline', height: PICTURE_HEIGHT }} /> : text}
+      {url ? <HtmlPicture address={() => url} style={{ display: 'inline', height: PICTURE_HEIGHT }} /> : text}
     </span>
   );
 }

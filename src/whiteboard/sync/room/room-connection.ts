@@ -1,3 +1,4 @@
+import { askForMissingFiles } from '../../../base/missing-files';
 import type { RurorozirEvent } from '../../display/index';
 import type { DeviceType } from '../../primitives';
 import {
@@ -355,6 +356,7 @@ export abstract class RoomConnection extends DisplayerImplement<RoomCallbacks> {
 
   protected findLine(): void {
     this.reports.foundLine();
+    askForMissingFiles();
     this.ownMember.findLine();
     this.pipeline?.input.resume();
     if (this.pipeline && this.viewStateObserver.isLed) this.viewStateObserver.showSharedView();

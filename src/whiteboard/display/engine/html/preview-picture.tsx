@@ -3,12 +3,14 @@ import type { ScreenImplement } from '../screen/screen';
 import type { ComponentImplement } from '../tree/component';
 import { CNode } from './cnode';
 import type { HtmlRendererProps } from './html-engine';
+import { HtmlPicture, SvgPicture } from './pictures';
 
 export function PreviewPicture({ component, context, cnode, size }: HtmlRendererProps) {
-  const src = context.convertIdToUrl(component.previewURL!);
+  const { previewURL } = component;
+  const Picture = cnode.transform ? SvgPicture : HtmlPicture;
   return (
     <CNode context={cnode}>
-      {cnode.transform ? <image href={src} {...size} /> : <img src={src} alt="" {...size} />}
+      <Picture address={() => context.convertIdToUrl(previewURL!)} {...size} />
     </CNode>
   );
 }

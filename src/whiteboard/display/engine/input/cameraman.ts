@@ -16,6 +16,7 @@ import { Delayer } from '../../../sync/engine/timing';
 import type { EngineEvent } from './engine-event';
 import type { EventProxyImplement } from './event-proxy';
 import { HandTool } from './hand-tool';
+import { isPageEnlarged } from './page-zoom';
 import { RurorozirEventKind as Kind } from './rurorozir-event';
 import { EventAndCameraSorter } from './touch-sorter';
 
@@ -241,7 +242,7 @@ export class CameramanImplement {
   // The wheel
 
   private zoomByWheel(event: EngineEvent): void {
-    if (this.disableCameraTransform) return;
+    if (this.disableCameraTransform || isPageEnlarged()) return;
     const { scale = 0, offsetPoint = { x: 0, y: 0 }, pointOnScreen, nativeEvent } = event;
     // What moves the board must not scroll the page too.
     nativeEvent?.preventDefault();
@@ -275,6 +276,7 @@ export class CameramanImplement {
   }
 
   private beginGesture(event: EngineEvent): void {
+    if (isPageEnlarged()) return;
     this.gesture = { camera: this.screen.camera, transformer: new CameraBorderTransformer(this.border) };
     tell(this.transformations, CameraTransformation.Begin);
     this.cameraView.beginWithCamera(this.screen.camera, event.touches!);

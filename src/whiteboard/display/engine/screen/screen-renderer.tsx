@@ -1,4 +1,5 @@
 import { useSyncExternalStore, type ComponentType, type CSSProperties, type ReactNode } from 'react';
+import { isPageEnlarged, onPageZoom } from '../input/page-zoom';
 import type { RenderLayout } from '../render-engine';
 import { RenderErrorBoundary } from './render-error-boundary';
 import type { ScreenImplement } from './screen';
@@ -34,6 +35,7 @@ export class ScreenRenderer {
     const layers = this.renderLayouts.map((layout) => [layout.key, layout.getRender()] as const);
     return () => {
       const { className, style, takesTouches } = useSyncExternalStore(this.subscribe, () => this.state);
+      const forTwoFingers = useSyncExternalStore(onPageZoom, isPageEnlarged) ? 'pinch-zoom' : 'none';
       return (
         <RenderErrorBoundary screen={this.screen} instead={<div data-reason="has rurorozir error" />}>
           <div
@@ -43,7 +45,7 @@ export class ScreenRenderer {
               width: '100%',
               height: '100%',
               position: 'relative',
-              touchAction: takesTouches ? 'none' : 'auto',
+              touchAction: takesTouches ? forTwoFingers : 'auto',
             }}
           >
             {layers.map(([key, Layer]) => (

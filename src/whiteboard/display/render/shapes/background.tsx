@@ -1,25 +1,7 @@
-import { useEffect, useState } from 'react';
 import type { Size } from '../../../primitives';
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
 import type { BackgroundImage } from '../../../sync/model/index';
-import { CNode, RenderLayoutMode, type HtmlRendererProps } from '../../engine/index';
-import { RETRIES_MS } from '../pictures';
-
-/** Asks again for a picture that didn't come; the address may be another one then. */
-function PatientImage({ address, ...size }: Size & { address: () => string }) {
-  const [isMissing, setMissing] = useState(false);
-  const [tries, setTries] = useState(0);
-  useEffect(() => {
-    const wait = RETRIES_MS[tries];
-    if (!isMissing || wait === undefined) return undefined;
-    const timer = setTimeout(() => {
-      setMissing(false);
-      setTries(tries + 1);
-    }, wait);
-    return () => clearTimeout(timer);
-  }, [isMissing, tries]);
-  return <img key={tries} src={address()} {...size} alt="" onError={() => setMissing(true)} />;
-}
+import { CNode, HtmlPicture, RenderLayoutMode, type HtmlRendererProps } from '../../engine/index';
 
 const landscape = ({ width, height }: Size): Size => ({
   width: Math.max(width, height),
@@ -41,7 +23,7 @@ export function BackgroundImageComponent({
   const slide = context.dynamicPpt?.drawSlide(src, size, screen.layoutMode === RenderLayoutMode.Preview);
   return (
     <CNode context={cnode}>
-      {slide ?? <PatientImage key={src} address={() => context.convertIdToUrl(src)} {...size} />}
+      {slide ?? <HtmlPicture key={src} address={() => context.convertIdToUrl(src)} {...size} />}
     </CNode>
   );
 }

@@ -1,14 +1,16 @@
+import { untilItComes } from '../../../../base/missing-files';
 import { isPilvoWrappedObjectAccessible } from '../../../sync/engine/index';
 import type { ImageShape } from '../../../sync/model/index';
 import {
   CNode,
+  SvgPicture,
   type CanvasLeafRenderer,
   type ComponentImplement,
   type Context2D,
   type HtmlRendererProps,
   type ViewScreenContext,
 } from '../../engine/index';
-import { awaitPicture } from '../pictures';
+import { loadPicture } from '../pictures';
 import { TrackedValue } from '../tracked-value';
 
 /** Stands for a picture that is still being uploaded or loaded. */
@@ -19,7 +21,7 @@ export class ImageCanvasRenderer implements CanvasLeafRenderer {
   private readonly source: TrackedValue<string | undefined>;
   private wanted: string | undefined;
   private picture: CanvasImageSource | undefined;
-  private isDisposed = false;
+  private loading: AbortController | undefined;
 
   constructor(
     private readonly component: ComponentImplement,
@@ -46,7 +48,7 @@ export class ImageCanvasRenderer implements CanvasLeafRenderer {
   }
 
   dispose(): void {
-    this.isDisposed = true;
+    this.loading?.abort();
     this.source.dispose();
   }
 
@@ -55,15 +57,14 @@ export class ImageCanvasRenderer implements CanvasLeafRenderer {
     if (src === this.wanted) return;
     this.wanted = src;
     this.picture = undefined;
-    if (src)
-      this.fetch(src).catch((error: unknown) => console.warn('a picture on the board failed to load', error));
+    this.loading?.abort();
+    this.loading = new AbortController();
+    if (src) void this.fetch(src, this.loading.signal);
   }
 
-  private async fetch(src: string): Promise<void> {
-    const isWanted = () => !this.isDisposed && src === this.wanted;
-    const picture = await awaitPicture(() => this.context.convertIdToUrl(src), isWanted);
-    if (!picture || !isWanted()) return;
-    this.picture = picture;
+  private async fetch(src: string, signal: AbortSignal): Promise<void> {
+    // The address may be another one each time.
+    this.picture = await untilItComes(() => loadPicture(this.context.convertIdToUrl(src)), signal);
     this.component.reportChanged();
   }
 }
@@ -83,11 +84,12 @@ function paintPlaceholder(context: Context2D, width: number, height: number): vo
 export function ImageSvg({ payload, cnode, size, context }: HtmlRendererProps) {
   const image = payload as ImageShape;
   if (!isPilvoWrappedObjectAccessible(image)) return null;
+  const { imageSrc } = image;
   const { line, lineWidth, ground, dash } = PLACEHOLDER;
   return (
     <CNode context={cnode}>
-      {image.imageSrc ? (
-        <image href={context.convertIdToUrl(image.imageSrc)} {...size} preserveAspectRatio="none" />
+      {imageSrc ? (
+        <SvgPicture address={() => context.convertIdToUrl(imageSrc)} {...size} />
       ) : (
         <rect
           {...size}
