@@ -1,16 +1,16 @@
 import { observer } from 'mobx-react-lite';
 import { useScreenShareContext } from '../../stores';
-import { Icon, IconButton, transI18n } from '../../ui-kit';
+import { CameraPlaceHolder, Icon, IconButton, transI18n } from '../../ui-kit';
 import { logFailure } from '../log-failure';
 import { RendererView } from './RendererView';
 
-/** The teacher's screen, over the board. */
+/** The teacher's screen, over the board. It plays unseen until its first picture is there. */
 export const ScreenSharePlayer = observer(function ScreenSharePlayer() {
-  const { screenShareStream, screenEduStream, startOrStopSharing } = useScreenShareContext();
+  const { screenShareStream, screenEduStream, isBoardCovered, startOrStopSharing } = useScreenShareContext();
   if (!screenShareStream) return null;
-  const { renderer, streamUuid } = screenShareStream;
+  const { renderer, streamUuid, holderState, placeHolderText } = screenShareStream;
   return (
-    <div className="shared-screen">
+    <div className={isBoardCovered ? 'shared-screen' : 'awaited-screen'}>
       {renderer && (
         <RendererView
           key={renderer.videoTrack?.getTrackId() ?? ''}
@@ -19,6 +19,9 @@ export const ScreenSharePlayer = observer(function ScreenSharePlayer() {
           id={streamUuid}
           fitMode
         />
+      )}
+      {holderState === 'stopped' && (
+        <CameraPlaceHolder state={holderState}>{transI18n(placeHolderText)}</CameraPlaceHolder>
       )}
       {screenEduStream && (
         <IconButton

@@ -4,6 +4,7 @@ import type { MediaRelay } from '../../wire/rest';
 import { GenericError, GenericErrorWrapper } from '../errors';
 import { EduLogger } from '../logging/logger';
 import { reportService } from '../setup';
+import type { OrvanaDesktopRTCWrapper } from './desktop';
 import type { NativeDevice, NativeEngine } from './desktop/engine';
 import type { MediaWrapper, SharedEvents } from './media-wrapper';
 import type {
@@ -19,6 +20,7 @@ import type {
 import { LocalUserRenderer, type RemoteUserRenderer } from './renderers';
 import type { ConnectionChange, LocalVideoStats, RemoteVideoStats, RenderFigures } from './reports';
 import type { RemoteUser, VideoTrack } from './tracks';
+import type { OrvanaWebRtcWrapper } from './web';
 import { followWrapper } from './wrapper-events';
 import { createWrapper, unfollowDevices } from './wrappers';
 
@@ -91,9 +93,18 @@ export class MediaService extends Emitter<MediaServiceEvents> {
     return !this.isDesktopShell;
   }
 
-  /** The desktop's. */
+  /** The wrapper, in a page. */
+  get web(): OrvanaWebRtcWrapper | undefined {
+    return this.isWeb ? (this.sdkWrapper as OrvanaWebRtcWrapper) : undefined;
+  }
+
+  /** The wrapper, in the desktop shell. */
+  get desktop(): OrvanaDesktopRTCWrapper | undefined {
+    return this.isDesktopShell ? (this.sdkWrapper as OrvanaDesktopRTCWrapper) : undefined;
+  }
+
   get engine(): NativeEngine | undefined {
-    return this.sdkWrapper.engine;
+    return this.desktop?.client;
   }
 
   fire<K extends keyof MediaServiceEvents>(event: K, ...payload: MediaServiceEvents[K]): void {

@@ -22,7 +22,6 @@ import type {
 import type { LocalAudioTrack } from '../../webrtc-client';
 import type { MediaRelay } from '../../wire/rest';
 import type { NativeDevices } from './desktop/devices';
-import type { NativeEngine } from './desktop/engine';
 import type { StreamCoordinator } from './stream-coordinator';
 import type { RemoteUser, VideoTrack } from './tracks';
 
@@ -72,7 +71,6 @@ export interface MediaWrapper extends Emitter<MediaWrapperEvents> {
   /** In the main channel. */
   readonly joined: boolean;
   /** In the desktop shell only. */
-  readonly engine?: NativeEngine;
   readonly devices?: NativeDevices;
 
   // In a page only: the engine draws by itself.

@@ -63,6 +63,14 @@ abstract class UserRenderer {
     return this.#context.isDesktopShell;
   }
 
+  get web(): MediaService['web'] {
+    return this.#context.web;
+  }
+
+  get desktop(): MediaService['desktop'] {
+    return this.#context.desktop;
+  }
+
   /** In the desktop shell it draws by itself. */
   protected get engine(): MediaService['engine'] {
     return this.#context.engine;

@@ -45,6 +45,10 @@ export function useStreamListContext() {
 export function useScreenShareContext() {
   const scene = useSceneStore();
   return together(fields(scene, 'screenShareStream', 'screenEduStream', 'startOrStopSharing'), {
+    /** From the first picture of the shared screen on, and as long as there is one. */
+    get isBoardCovered() {
+      return ['none', 'stopped'].includes(scene.screenShareStream?.holderState ?? '');
+    },
     get nativeAppWindowItems() {
       return scene.customScreenShareItems;
     },

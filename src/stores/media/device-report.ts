@@ -1,12 +1,12 @@
 import { reaction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { eduSDKApi } from '../../services/edu-sdk-api';
-import { isLastingRefusal } from '../room/failures';
+import { untilHeard } from '../until-heard';
 import { pause } from '../wait';
 import type { MediaStore } from './index';
 
-/** Ms. The others would go on seeing a wrong word about a camera that works. */
-const RETRY_MS = 5000;
+/** Ms. A report that nobody answered may still arrive, and the next one has to come after it. */
+const STRAGGLING = 5000;
 
 /** The others learn which of the own devices work: what is missing is not on, whatever the room wants. */
 export function reportDevices(store: MediaStore): void {
@@ -16,36 +16,24 @@ export function reportDevices(store: MediaStore): void {
     const devices = [store.device, sceneStore.isMicrophoneMissing];
     return JSON.stringify([roomUuid, userUuid, devices, roomStore.roomJoined]);
   };
-  let told = '';
-  let isTelling = false;
-  /** One report after the other, until the last one has arrived. On the way out nobody needs to hear. */
-  const tell = async (): Promise<void> => {
-    if (isTelling) return;
-    isTelling = true;
-    let failures = 0;
-    while (roomStore.roomJoined && sceneStore.joiningRTC && told !== read()) {
-      const state = read();
-      // Where the answer is lost, the service may have heard it all the same.
-      told = '';
-      const failure = await report(store);
-      if (!failure || isLastingRefusal(failure, ++failures)) told = state;
-      else await pause(RETRY_MS);
-    }
-    isTelling = false;
-  };
-  reaction(read, () => void tell());
+  let telling: Promise<void> = Promise.resolve();
+  reaction(read, (state) => {
+    // On the way out nobody needs to hear.
+    const isDue = () => roomStore.roomJoined && sceneStore.joiningRTC && state === read();
+    // One report after the other: the last one has to arrive last.
+    telling = telling.then(() => (isDue() ? untilHeard(() => report(store), isDue) : undefined));
+  });
 }
 
-/** Resolves with what went wrong, if anything did. */
-async function report({ appStore, device: state }: MediaStore): Promise<unknown> {
+async function report({ appStore, device: state }: MediaStore): Promise<void> {
   const { roomUuid, userUuid } = appStore.roomInfo;
   const microphone = appStore.sceneStore.isMicrophoneMissing ? 0 : 1;
   if (!state) BizLogger.info('[CAMERA] report camera device not working');
   try {
     await eduSDKApi.reportCameraState({ roomUuid, userUuid, state, microphone });
-    return undefined;
   } catch (error) {
     BizLogger.warn('[demo] action in report native device camera state failed, reason: ', error);
-    return error;
+    await pause(STRAGGLING);
+    throw error;
   }
 }

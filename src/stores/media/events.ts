@@ -15,6 +15,10 @@ const QUIET_AFTER_PLUG = 2000;
 
 const FULL_NATIVE_LEVEL = 255;
 
+/** Of the line: a page names them, the native engine numbers them. */
+const CONNECTED: unknown[] = ['CONNECTED', 3];
+const RECONNECTING: unknown[] = ['RECONNECTING', 4];
+
 const TOLD_STATES: number[] = [
   LocalVideoStreamState.LOCAL_VIDEO_STREAM_STATE_FAILED,
   LocalVideoStreamState.LOCAL_VIDEO_STREAM_STATE_ENCODING,
@@ -139,9 +143,10 @@ function dropTrack(store: MediaStore, track: TrackEnded): void {
 
 function followConnection(store: MediaStore, change: MediaServiceEvents['connection-state-change'][0]): void {
   BizLogger.info('connection-state-change', JSON.stringify(change));
-  runInAction(() => (store.isReconnecting = change.curState.curState === 'RECONNECTING'));
-  if (change.curState.curState === 'CONNECTED' && change.curState.revState === 'RECONNECTING')
-    void restoreDevices(store);
+  const { curState } = change.curState;
+  const wasAway = store.isReconnecting;
+  runInAction(() => (store.isReconnecting = RECONNECTING.includes(curState)));
+  if (wasAway && CONNECTED.includes(curState)) void restoreDevices(store);
 }
 
 /**

@@ -112,12 +112,24 @@ export class MediaStore {
     return this.localVideoState === FAILED ? 0 : 1;
   }
 
+  get _microphoneTrack(): MediaService['microphoneTrack'] {
+    return this.appStore.sceneStore._microphoneTrack;
+  }
+
+  get _cameraRenderer(): LocalUserRenderer | undefined {
+    return this.appStore.sceneStore._cameraRenderer;
+  }
+
+  get _screenVideoRenderer(): LocalUserRenderer | undefined {
+    return this.appStore.sceneStore._screenVideoRenderer;
+  }
+
   get cameraRenderer(): LocalUserRenderer | undefined {
-    return this.appStore.sceneStore.cameraRenderer;
+    return this._cameraRenderer;
   }
 
   get screenVideoRenderer(): LocalUserRenderer | undefined {
-    return this.appStore.sceneStore.screenVideoRenderer;
+    return this._screenVideoRenderer;
   }
 
   takeNetworkQuality(report: NetworkQualityReport): void {

@@ -4,9 +4,12 @@ import { MediaEncryptionMode } from '../../session-core';
 import { loadDesktopWrapper, MediaService } from '../../session-core/media';
 import type { MediaServiceConfig } from '../../session-core/media/media-service';
 import type { EduClassroomManager } from '../../session-core/room/classroom-manager';
+import type { EduStream } from '../../session-core/room/records';
 import { FakeEngine } from '../../session-core/testing/engine';
 import type { DeviceTestError } from '../pretest/device-test';
 import { Member } from '../testing/member';
+
+const OPENINGS = ['enableLocalVideo', 'enableLocalAudio'];
 
 beforeAll(async () => {
   for (const method of ['log', 'info', 'warn'] as const)
@@ -84,6 +87,18 @@ test('the user hears of a microphone or a channel that fails after the engine ha
   fake.events.emit('connectionStateChanged', 5, 'refused');
   expect(errors.slice(1).map(({ error }) => error)).toEqual([true, false]);
   expect(member.told).toEqual(['toast.media_method_call_failed', 'toast.media_method_call_failed']);
+});
+
+test('the class knows when the line of the engine is away, and opens what is wanted once it is back', async () => {
+  const { fake, member } = start();
+  const { scene, store } = member;
+  const stream = { hasVideo: true, hasAudio: true } as EduStream;
+  runInAction(() => (scene._cameraEduStream = stream));
+  fake.events.emit('connectionStateChanged', 4, 'lost');
+  expect([store.mediaStore.isReconnecting, fake.names]).toEqual([true, expect.not.arrayContaining(OPENINGS)]);
+  fake.events.emit('connectionStateChanged', 3, 'rejoined');
+  expect(store.mediaStore.isReconnecting).toBe(false);
+  await vi.waitFor(() => expect(fake.names).toEqual(expect.arrayContaining(OPENINGS)));
 });
 
 test('switching the camera goes to the engine, and its refusal becomes a toast', async () => {

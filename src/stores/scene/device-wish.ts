@@ -1,36 +1,73 @@
+import { BizLogger } from '../../services/biz-logger';
+import { GenericErrorWrapper } from '../../session-core';
+import { untilHeard } from '../until-heard';
+import { isUserRefusal } from './device-error';
+
 /**
  * Whether a device is wanted, apart from what it does. A device may take long to open; when it was
  * closed meanwhile and is wanted again by then, it has to be opened once more.
  */
 export class DeviceWish {
   isWanted = false;
-  /** Clicks on "on" that the room may not have heard of yet. */
-  private readonly clicks = new Set<object>();
+  /** The last one, until the room has heard of it. What the room says meanwhile is behind the user. */
+  private click?: { isOn: boolean };
+  private telling: Promise<void> = Promise.resolve();
   private closings = 0;
   private opening?: Promise<void>;
   private closing: Promise<unknown> = Promise.resolve();
+
+  /** `send` tells the service. */
+  constructor(private readonly send: (isOn: boolean) => Promise<void>) {}
 
   want(): void {
     this.isWanted = true;
   }
 
-  /** While this lasts, a room that still says "off" is behind the user. */
   get isSwitchedOn(): boolean {
-    return this.clicks.size > 0;
+    return this.click?.isOn === true;
   }
 
-  async whileSwitchedOn(step: () => Promise<void>): Promise<void> {
-    const click = {};
-    this.clicks.add(click);
+  get isSwitchedOff(): boolean {
+    return this.click?.isOn === false;
+  }
+
+  /** The step tells the service, once there is something to be seen or heard. */
+  async switchOn(step: () => Promise<void>): Promise<void> {
+    const click = { isOn: true };
+    this.click = click;
     try {
       await step();
     } finally {
-      this.clicks.delete(click);
+      this.forget(click);
     }
   }
 
-  switchOff(): void {
-    this.clicks.clear();
+  /** Whoever clicked hears when the service doesn't answer. It is told again until it has heard. */
+  async switchOff(): Promise<void> {
+    const click = { isOn: false };
+    this.click = click;
+    void untilHeard(
+      () => this.tell(false),
+      () => this.click === click,
+    ).then(() => this.forget(click));
+    await this.telling;
+  }
+
+  /** Nobody waits for it. */
+  giveUp(): void {
+    this.switchOff().catch((error: unknown) => BizLogger.warn(GenericErrorWrapper(error).message));
+  }
+
+  /** The room knows better than the user's last click. */
+  forget(click = this.click): void {
+    if (click === this.click) this.click = undefined;
+  }
+
+  /** One after the other: what the user wanted last has to arrive last. */
+  tell(isOn: boolean): Promise<void> {
+    const before = this.telling;
+    this.telling = before.catch(() => {}).then(() => this.send(isOn));
+    return this.telling;
   }
 
   /** Closes the device without waiting for an opening. The next opening waits for this. */
@@ -50,6 +87,10 @@ export class DeviceWish {
       if (this.opening === opening) this.opening = undefined;
     });
     this.opening = opening;
+    // Who refuses the browser a device wants to be off. One that is missing opens as soon as it is there.
+    opening.catch((error: unknown) => {
+      if (isUserRefusal(error)) this.giveUp();
+    });
     return opening;
   }
 

@@ -4,11 +4,11 @@ import { devicePermission } from '../../services/device-permission';
 import { GenericErrorWrapper } from '../../session-core';
 import type { EncoderConfig } from '../../session-core/media/options';
 import type { EduStream } from '../../session-core/room/records';
+import type { EduUserService } from '../../session-core/room/user-service';
 import type { AppStore } from '../root/app-store';
 import { allOf, inTime, TooLate } from '../wait';
 import { type Device, deviceFailure, isAwaited } from './device-error';
 import { DeviceWish } from './device-wish';
-import { StreamWish } from './stream-wish';
 import { SceneWork, type Work } from './work';
 
 /** Ms. The browser may ask the user first. Whoever answers later still gets the device. */
@@ -18,6 +18,8 @@ const UNHEARD_MS = 1500;
 /** Ms. Some cameras take seconds to deliver their first picture. */
 const PICTURE_PATIENCE = 10_000;
 const PICTURE_INTERVAL = 100;
+/** Ms. A dead line answers nothing. */
+const SERVICE_PATIENCE = 10_000;
 
 /**
  * The own camera and microphone. What the user and the teacher want stands in the main stream's
@@ -29,11 +31,12 @@ export abstract class SceneDevices extends SceneWork {
   microphoneLock = false;
   _hasCamera?: boolean;
   _hasMicrophone?: boolean;
-  private readonly cameraWish = new DeviceWish();
-  private readonly microphoneWish = new DeviceWish();
+  private readonly wishes = {
+    camera: new DeviceWish((videoState) => this.updateStream({ videoState })),
+    microphone: new DeviceWish((audioState) => this.updateStream({ audioState })),
+  };
   private cameraOpening?: Promise<void>;
   private microphoneOpening?: Promise<void>;
-  private readonly streamWish = new StreamWish(() => this.roomManager?.userService);
 
   constructor(appStore: AppStore) {
     super(appStore);
@@ -50,8 +53,8 @@ export abstract class SceneDevices extends SceneWork {
    * because the room still says "on" after an unheard mute doesn't get the camera: the mute is repeated.
    */
   async openCamera(encoderConfig: Partial<EncoderConfig> = {}): Promise<void> {
-    if (this.streamWish.isMutedUnheard('videoState')) return this.muteLocalCamera();
-    this.cameraWish.want();
+    if (this.wishes.camera.isSwitchedOff) return this.muteLocalCamera();
+    this.wishes.camera.want();
     if (this._cameraRenderer) return BizLogger.warn('[demo] Camera already exists');
     if (this.cameraLock) BizLogger.warn('[demo] openCamera locking');
     else this.cameraOpening = this.startCamera({ ...encoderConfig });
@@ -63,16 +66,16 @@ export abstract class SceneDevices extends SceneWork {
 
   /** Also while it opens: it may be that the user hasn't answered the browser yet. */
   async closeCamera(): Promise<void> {
-    this.forgetHeardMute('videoState', this.cameraEduStream?.hasVideo);
+    this.forgetHeardMute('camera', this.cameraEduStream?.hasVideo);
     this.resetCameraTrack();
     this.appStore.mediaStore.forgetLocalVideo();
-    await this.cameraWish.drop(() => this.mediaService.closeCamera());
+    await this.wishes.camera.drop(() => this.mediaService.closeCamera());
     BizLogger.info('close camera in scene store');
   }
 
   async openMicrophone(): Promise<void> {
-    if (this.streamWish.isMutedUnheard('audioState')) return this.muteLocalMicrophone();
-    this.microphoneWish.want();
+    if (this.wishes.microphone.isSwitchedOff) return this.muteLocalMicrophone();
+    this.wishes.microphone.want();
     if (this._microphoneTrack) return BizLogger.warn('[demo] Microphone already exists');
     if (this.microphoneLock) BizLogger.warn('[demo] openMicrophone locking 1');
     else this.microphoneOpening = this.startMicrophone();
@@ -81,58 +84,54 @@ export abstract class SceneDevices extends SceneWork {
 
   /** Also while it opens: the teacher may have switched it off by then. */
   async closeMicrophone(): Promise<void> {
-    this.forgetHeardMute('audioState', this.cameraEduStream?.hasAudio);
+    this.forgetHeardMute('microphone', this.cameraEduStream?.hasAudio);
     this.resetMicrophoneTrack();
     this.missMicrophone(false);
-    await this.microphoneWish.drop(() => this.mediaService.closeMicrophone());
+    await this.wishes.microphone.drop(() => this.mediaService.closeMicrophone());
   }
 
   async muteLocalCamera(): Promise<void> {
     BizLogger.info('[demo] [local] muteLocalCamera');
-    this.cameraWish.switchOff();
     await this.switchOwn('muteLocalCamera', 'closingCamera', async () => {
       // Both begin at the click: whatever is clicked next comes after them.
-      await allOf(this.closeCamera(), this.streamWish.off('videoState'));
-      if (this.cameraWish.isWanted) return;
+      await allOf(this.closeCamera(), this.wishes.camera.switchOff());
+      if (this.wishes.camera.isWanted) return;
       // An opening that the user hasn't answered yet is no longer worth a sign.
       this.setOpeningCamera(false, this.userUuid);
-      await this.untilService(() => !this.cameraEduStream?.hasVideo || this.cameraWish.isWanted);
+      await this.untilService(() => !this.cameraEduStream?.hasVideo || this.wishes.camera.isWanted);
     });
   }
 
   async unmuteLocalCamera(): Promise<void> {
     BizLogger.info('[demo] [local] unmuteLocalCamera');
-    this.streamWish.forgetMute('videoState');
     await this.switchOwn('unmuteLocalCamera', 'openingCamera', () =>
-      this.cameraWish.whileSwitchedOn(() => this.turnCameraOn()),
+      this.wishes.camera.switchOn(() => this.turnCameraOn()),
     );
   }
 
   async muteLocalMicrophone(): Promise<void> {
     BizLogger.info('[demo] [local] muteLocalMicrophone');
-    this.microphoneWish.switchOff();
     await this.switchOwn('muteLocalmicrophone', 'loadingMicrophone', async () => {
-      await allOf(this.closeMicrophone(), this.streamWish.off('audioState'));
-      await this.untilService(() => !this.cameraEduStream?.hasAudio || this.microphoneWish.isWanted);
+      await allOf(this.closeMicrophone(), this.wishes.microphone.switchOff());
+      await this.untilService(() => !this.cameraEduStream?.hasAudio || this.wishes.microphone.isWanted);
     });
   }
 
   async unmuteLocalMicrophone(): Promise<void> {
     BizLogger.info('[demo] [local] unmuteLocalMicrophone');
-    this.streamWish.forgetMute('audioState');
     await this.switchOwn('unmuteLocalMicrophone', 'loadingMicrophone', () =>
-      this.microphoneWish.whileSwitchedOn(() => this.turnMicrophoneOn()),
+      this.wishes.microphone.switchOn(() => this.turnMicrophoneOn()),
     );
   }
 
   /** The user has just clicked it on: a room that still says "off" is behind. */
   isSwitchedOn(device: Device): boolean {
-    return (device === 'camera' ? this.cameraWish : this.microphoneWish).isSwitchedOn;
+    return this.wishes[device].isSwitchedOn;
   }
 
   /** Somebody else has switched it off after the user's click, which may still be at work. */
   obeySwitchOff(device: Device): void {
-    (device === 'camera' ? this.cameraWish : this.microphoneWish).switchOff();
+    this.wishes[device].forget();
   }
 
   /** Its track has ended by itself. Who takes the browser's permission back wants to be off. */
@@ -142,7 +141,7 @@ export abstract class SceneDevices extends SceneWork {
       this.missMicrophone(true);
     } else this.resetCameraTrack();
     if ((await devicePermission(device))?.state !== 'denied') return;
-    this.streamWish.sayOff(device === 'camera' ? 'videoState' : 'audioState');
+    this.wishes[device].giveUp();
     this.appStore.uiStore.fireToast('toast.device_permission_missing');
   }
 
@@ -185,13 +184,19 @@ export abstract class SceneDevices extends SceneWork {
   }
 
   /** Without a stream the room says nothing: after an outage it comes back as it was, and "on" perhaps. */
-  private forgetHeardMute(medium: 'videoState' | 'audioState', isOn?: EduStream['hasVideo']): void {
-    if (isOn !== undefined && !isOn) this.streamWish.forgetMute(medium);
+  private forgetHeardMute(device: Device, isOn?: EduStream['hasVideo']): void {
+    const wish = this.wishes[device];
+    if (isOn !== undefined && !isOn && wish.isSwitchedOff) wish.forget();
+  }
+
+  private async updateStream(state: Parameters<EduUserService['updateMainStreamState']>[0]): Promise<void> {
+    const update = this.roomManager?.userService?.updateMainStreamState(state);
+    if (update) await inTime(update, SERVICE_PATIENCE, 'the classroom service does not answer');
   }
 
   private async turnCameraOn(): Promise<void> {
     const opening = this.openCamera(this.videoEncoderConfiguration);
-    const steps = await Promise.allSettled([opening, this.streamWish.on('videoState')]);
+    const steps = await Promise.allSettled([opening, this.wishes.camera.tell(true)]);
     const failure = steps.find((step) => step.status === 'rejected');
     if (!failure) return;
     if (steps[1].status === 'rejected' || !isAwaited(failure.reason))
@@ -207,14 +212,16 @@ export abstract class SceneDevices extends SceneWork {
         absence = error;
       });
       // Switched off again while it opened.
-      if (!this.microphoneWish.isWanted) return;
-      await this.streamWish.on('audioState');
+      if (!this.wishes.microphone.isWanted) return;
+      await this.wishes.microphone.tell(true);
     } catch (error) {
       await this.backOut('microphone', this.closeMicrophone());
       throw error;
     }
     if (absence) throw absence;
-    await this.untilService(() => Boolean(this.cameraEduStream?.hasAudio) || !this.microphoneWish.isWanted);
+    await this.untilService(
+      () => Boolean(this.cameraEduStream?.hasAudio) || !this.wishes.microphone.isWanted,
+    );
   }
 
   /**
@@ -223,8 +230,7 @@ export abstract class SceneDevices extends SceneWork {
    * open the device once more.
    */
   private async backOut(device: Device, closing: Promise<void>): Promise<void> {
-    this.obeySwitchOff(device);
-    this.streamWish.sayOff(device === 'camera' ? 'videoState' : 'audioState');
+    this.wishes[device].giveUp();
     await Promise.allSettled([closing]);
   }
 
@@ -265,8 +271,7 @@ export abstract class SceneDevices extends SceneWork {
       });
     this.lockCamera();
     try {
-      const opening = this.cameraWish.fulfil(open).then(take);
-      this.streamWish.admitRefusal('videoState', opening);
+      const opening = this.wishes.camera.fulfil(open).then(take);
       await this.answerOf('camera', opening);
       BizLogger.info(`[demo] action in openCamera >>> openCamera, ${JSON.stringify(options())}`);
       this.listOnce({ video: true });
@@ -287,16 +292,15 @@ export abstract class SceneDevices extends SceneWork {
         this._microphoneTrack = mediaService.microphoneTrack;
         this.isMicrophoneMissing = false;
       });
-    const unheard = setTimeout(() => this.missMicrophone(this.microphoneWish.isWanted), UNHEARD_MS);
+    const unheard = setTimeout(() => this.missMicrophone(this.wishes.microphone.isWanted), UNHEARD_MS);
     this.lockMicrophone();
     try {
-      const opening = this.microphoneWish.fulfil(open).then(take);
-      this.streamWish.admitRefusal('audioState', opening);
+      const opening = this.wishes.microphone.fulfil(open).then(take);
       await this.answerOf('microphone', opening);
       this.listOnce({ audio: true });
     } catch (error) {
       BizLogger.warn(GenericErrorWrapper(error).message);
-      this.missMicrophone(this.microphoneWish.isWanted);
+      this.missMicrophone(this.wishes.microphone.isWanted);
       throw error;
     } finally {
       clearTimeout(unheard);

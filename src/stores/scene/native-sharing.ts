@@ -1,13 +1,12 @@
 import { actionBound, makeObservable, runInAction } from 'mobx';
-import { growingPause } from '../../base/growing-pause';
 import { BizLogger } from '../../services/biz-logger';
 import { type GenericError, GenericErrorWrapper } from '../../session-core';
 import type { ChannelJoin, ShareableWindow } from '../../session-core/media/options';
 import type { EduStream } from '../../session-core/room/records';
 import type { EduUserService } from '../../session-core/room/user-service';
-import { isLastingRefusal } from '../room/failures';
 import type { AppStore } from '../root/app-store';
-import { allOf, pause } from '../wait';
+import { untilHeard } from '../until-heard';
+import { allOf } from '../wait';
 import { SceneDevices } from './devices';
 
 /** A window that the desktop setting can share. */
@@ -25,9 +24,6 @@ declare global {
   // eslint-disable-next-line no-var
   var openPrivacyForCaptureScreen: (() => void) | undefined;
 }
-
-/** Ms between two attempts to tell the service of an end. */
-const PAUSE = { first: 2000, longest: 15_000 };
 
 /** The media service's code for windows without a picture: the system keeps screens from being captured. */
 const CAPTURE_REFUSED = 'DESKTOP_PERMISSION_DENIED';
@@ -62,9 +58,6 @@ export abstract class NativeSharing extends SceneDevices {
   /** What still ends of earlier shares, in the channel and at the service. The next one begins after it. */
   protected ending: Promise<unknown> = Promise.resolve();
   private isListingWindows = false;
-  /** The service has to hear of an end, again perhaps. */
-  private isEndDue = false;
-  private isInsisting = false;
 
   constructor(appStore: AppStore) {
     super(appStore);
@@ -187,22 +180,11 @@ export abstract class NativeSharing extends SceneDevices {
   }
 
   /** Tells the service until it has heard, or something is shared again. */
-  private async endShare(): Promise<void> {
-    this.isEndDue = true;
-    if (this.isInsisting) return;
-    this.isInsisting = true;
-    let failures = 0;
-    do {
-      this.isEndDue = false;
-      try {
-        await this.tellEnd();
-      } catch (error) {
-        BizLogger.warn(GenericErrorWrapper(error).message);
-        this.isEndDue ||= !isLastingRefusal(error, ++failures);
-        if (this.isEndDue) await pause(growingPause(failures, PAUSE));
-      }
-    } while (this.isEndDue && this.joiningRTC && this.isNothingShared);
-    this.isInsisting = false;
+  private endShare(): Promise<void> {
+    return untilHeard(
+      () => this.tellEnd(),
+      () => this.joiningRTC && this.isNothingShared,
+    );
   }
 
   private async shareWindow(windowId: number | string): Promise<void> {

@@ -23,8 +23,11 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** The line is back: whatever is wanted on is tried again. */
-const BACK = { curState: { curState: 'CONNECTED', revState: 'RECONNECTING' } };
+/** The line was away, and is back: whatever is wanted on is tried again. */
+function comeBack({ media }: Member): void {
+  for (const curState of ['RECONNECTING', 'CONNECTED'])
+    media.emit('connection-state-change', { curState: { curState } });
+}
 
 const cameraIsOn = ({ scene }: Member): boolean => Boolean(scene.cameraEduStream?.hasVideo);
 
@@ -143,7 +146,7 @@ test.each([
     const { userService } = tom.scene.roomManager!;
     vi.spyOn(userService!, 'updateMainStreamState').mockRejectedValueOnce(new Error('no line'));
     await expect(tom.act(() => tom.scene[mute](tom.uuid))).rejects.toThrow('no line');
-    tom.media.emit('connection-state-change', BACK);
+    comeBack(tom);
     await vi.waitFor(() => expect(Boolean(tom.scene.cameraEduStream?.[medium])).toBe(false));
     expect(tom.media[device]).toBe(false);
     await tom.store.destroy();
@@ -203,7 +206,7 @@ test.each([
     await vi.waitFor(() => expect(amy.told).toEqual([`toast.${device}_missing`]));
 
     amy.media.hold = () => {};
-    amy.act(() => amy.media.emit('connection-state-change', BACK));
+    amy.act(() => comeBack(amy));
     for (const viewer of [tom, amy])
       await vi.waitFor(() => expect(sentBy(viewer, amy.uuid)).toEqual([true, true, true, true]));
     await Promise.all([tom, amy].map(({ store }) => store.destroy()));

@@ -93,7 +93,7 @@ export abstract class SceneTiles extends SceneSending {
       account: '',
       renderer,
       hideControl: false,
-      ...holder(PICTURE),
+      ...holder(own ? PICTURE : this.pictureOf(stream)),
     };
   }
 
@@ -170,10 +170,7 @@ export abstract class SceneTiles extends SceneSending {
     // A camera that was off from the start never brings figures, nor does one that is missing.
     if (!stream.hasVideo) return MUTED;
     if (this.isMissing(userUuid, 'camera')) return BROKEN;
-    const figures = this.getRemoteVideoStatsBy(stream.streamUuid);
-    if (!figures || !this.rendererOf(stream)) return LOADING;
-    if (figures.uplinkNetworkQuality === LINE_DOWN && !figures.renderFrameRate) return STOPPED;
-    return this.queryVideoFrameIsNotFrozen(stream.streamUuid) ? PICTURE : NO_PICTURE;
+    return this.pictureOf(stream);
   }
 
   queryVideoFrameIsNotFrozen(streamUuid: string): boolean {
@@ -260,6 +257,14 @@ export abstract class SceneTiles extends SceneSending {
     const { streamUuid, hasVideo, hasAudio, userInfo } = this.asSent(stream);
     const [video, audio] = [Boolean(hasVideo), Boolean(hasAudio)];
     return { userUuid: userInfo.userUuid, streamUuid, video, audio };
+  }
+
+  /** Of somebody else's camera or screen. */
+  private pictureOf(stream: EduStream): PlaceHolderProps {
+    const figures = this.getRemoteVideoStatsBy(stream.streamUuid);
+    if (!figures || !this.rendererOf(stream)) return LOADING;
+    if (figures.uplinkNetworkQuality === LINE_DOWN && !figures.renderFrameRate) return STOPPED;
+    return this.queryVideoFrameIsNotFrozen(stream.streamUuid) ? PICTURE : NO_PICTURE;
   }
 
   private rendererOf({ streamUuid }: EduStream): RemoteUserRenderer | undefined {

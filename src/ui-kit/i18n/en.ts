@@ -232,8 +232,7 @@ export const en = {
     the_teacher_authorized_your_whiteboard: 'The teacher authorized your whiteboard',
     the_teacher_cancelled_your_whiteboard_permission: 'The teacher cancelled your whiteboard permission',
     publish_business_flow_successfully: 'Publish business flow successfully',
-    media_method_call_failed:
-      'The camera or microphone did not start. Check that it is connected and that no other program uses it.',
+    media_method_call_failed: 'Media method call failed',
     switch_camera_failed:
       'This device did not start. Check that it is connected and that no other program uses it.',
     device_permission_missing:

@@ -234,7 +234,7 @@ export const zh: Chinese = {
     the_teacher_authorized_your_whiteboard: '老师授权了你的白板',
     the_teacher_cancelled_your_whiteboard_permission: '老师取消了你的白板权限',
     publish_business_flow_successfully: '发布业务流成功',
-    media_method_call_failed: '摄像头或麦克风未能启动，请检查设备是否已连接，或是否被其他程序占用。',
+    media_method_call_failed: '媒体方法调用失败',
     switch_camera_failed: '该设备未能启动，请检查设备是否已连接，或是否被其他程序占用。',
     device_permission_missing: '浏览器未获得使用摄像头或麦克风的权限，请在地址栏中允许。',
     camera_missing: '没有找到摄像头。接上后，大家就能看到你。',

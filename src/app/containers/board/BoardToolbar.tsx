@@ -11,11 +11,11 @@ const BESIDE_SCREEN = ['tools', 'register', 'student_list'];
 export const BoardToolbar = observer(function BoardToolbar() {
   const { tools, currentSelector, activeMap, setTool } = useBoardContext();
   const { addDialog } = useGlobalContext();
-  const { screenShareStream } = useScreenShareContext();
+  const { isBoardCovered } = useScreenShareContext();
   const isUpright = useRoomForm() === 'upright';
   // They are those of the table that was installed.
   const all = tools as Tool[];
-  const offered = screenShareStream ? all.filter(({ value }) => BESIDE_SCREEN.includes(value)) : all;
+  const offered = isBoardCovered ? all.filter(({ value }) => BESIDE_SCREEN.includes(value)) : all;
   // On a phone held upright the chat's button stands on the bar, which stays without tools too.
   if (!offered.length && !isUpright) return null;
   const choose = (tool: string) => {

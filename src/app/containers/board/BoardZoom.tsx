@@ -5,7 +5,7 @@ import { type ZoomClick, ZoomController } from '../../../ui-kit';
 /** Full screen, zoom and pages. */
 export const BoardZoom = observer(function BoardZoom() {
   const { isFullScreen } = useGlobalContext();
-  const { screenShareStream } = useScreenShareContext();
+  const { isBoardCovered } = useScreenShareContext();
   const { zoomValue, currentPage, totalPage, ...board } = useBoardContext();
   const actions: Record<ZoomClick, () => void> = {
     max: () => board.zoomBoard('fullscreen'),
@@ -20,7 +20,7 @@ export const BoardZoom = observer(function BoardZoom() {
       {...{ zoomValue, currentPage, totalPage }}
       className="board-zoom"
       maximum={!isFullScreen}
-      isCovered={Boolean(screenShareStream)}
+      isCovered={isBoardCovered}
       clickHandler={(type) => actions[type]()}
     />
   );

@@ -7,7 +7,7 @@ import { logFailure } from '../../log-failure';
 export const ToolsCabinet = observer(function ToolsCabinet({ hover }: ToolProps) {
   const { currentSelector, startOrStopSharing, setLaserPoint } = useBoardContext();
   const { appPlugins, onLaunchAppPlugin } = useAppPluginContext();
-  const { screenShareStream } = useScreenShareContext();
+  const { isBoardCovered } = useScreenShareContext();
   const laser = {
     id: 'laser',
     icon: <Icon type="laser-pointer" />,
@@ -16,7 +16,7 @@ export const ToolsCabinet = observer(function ToolsCabinet({ hover }: ToolProps)
   const entries: CabinetItem[] = [
     { id: 'screenShare', icon: <Icon type="share-screen" />, name: transI18n('scaffold.screen_share') },
     // It points at the board, and that is covered then.
-    ...(screenShareStream ? [] : [laser]),
+    ...(isBoardCovered ? [] : [laser]),
     ...appPlugins.map(({ appIdentifier, appName }) => ({
       id: appIdentifier,
       icon: <Icon type="share-screen" />,

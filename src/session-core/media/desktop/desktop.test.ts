@@ -4,7 +4,6 @@ import { EduLogger, EduManager, GenericError } from '../../index';
 import { FakeEngine } from '../../testing/engine';
 import type { EduManagerConfig } from '../../room/edu-manager';
 import type { MediaService } from '../media-service';
-import type { OrvanaDesktopRTCWrapper } from './index';
 import type { MediaWrapperEvents } from '../media-wrapper';
 
 const JOIN = { channel: 'math', token: 'token', uid: 7 };
@@ -188,10 +187,7 @@ test('logs go where the shell said before the class, or says later; a class that
   const { fake, service } = start();
   expect(globalThis.setNativeAddonLogPath).toBe('/early');
   ipc.emit('initialize', ['/late', '/zip', '/source', '/addon']);
-  expect([fake.calls, (service.sdkWrapper as OrvanaDesktopRTCWrapper).videoSourceLogPath]).toEqual([
-    [['setLogFile', '/late']],
-    '/source',
-  ]);
+  expect([fake.calls, service.desktop!.videoSourceLogPath]).toEqual([[['setLogFile', '/late']], '/source']);
   const somebodyElse = () => {};
   fake.events.on('error', somebodyElse);
   service.reset();

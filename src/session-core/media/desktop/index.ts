@@ -89,10 +89,6 @@ export class OrvanaDesktopRTCWrapper extends Emitter<MediaWrapperEvents> impleme
     return [...this.cameraList, ...this.microphoneList];
   }
 
-  get engine(): NativeEngine {
-    return this.client;
-  }
-
   /** The device test has no devices of its own. */
   labelOf(device: NamedDevice): string {
     if (device === 'speaker') return this.devices.speakerLabel();

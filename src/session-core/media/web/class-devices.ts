@@ -68,10 +68,10 @@ export abstract class ClassDevices extends MainChannel {
 
   async closeCamera(): Promise<void> {
     EduLogger.info('[orvana-web] invoke close#openCamera');
-    const track = await this.takeOff(this.camera);
-    if (!track) return;
-    EduLogger.info(`[orvana-web] close camera [${track.getTrackId()}] success`);
-    this.emit('track-ended', { video: true, trackId: track.getTrackId(), type: 'localCameraRenderer' });
+    await this.takeOff(this.camera, (trackId) => {
+      EduLogger.info(`[orvana-web] close camera [${trackId}] success`);
+      this.emit('track-ended', { video: true, trackId, type: 'localCameraRenderer' });
+    });
   }
 
   async changeCamera(deviceId: string): Promise<void> {
@@ -100,7 +100,7 @@ export abstract class ClassDevices extends MainChannel {
 
   async closeMicrophone(): Promise<void> {
     EduLogger.info('[orvana-web] close microphone');
-    if (await this.takeOff(this.microphone)) EduLogger.info('[orvana-web] close microphone success');
+    await this.takeOff(this.microphone, () => EduLogger.info('[orvana-web] close microphone success'));
   }
 
   async changeMicrophone(deviceId: string): Promise<void> {
@@ -249,16 +249,17 @@ export abstract class ClassDevices extends MainChannel {
   }
 
   /** The device is off at once. The channel may be busy with another one, and is told in its turn. */
-  private async takeOff<T extends RtcTrack>(slot: DeviceSlot<T>): Promise<T | undefined> {
+  private async takeOff(slot: DeviceSlot<RtcTrack>, tell: (trackId: string) => void): Promise<void> {
     const track = slot.empty();
-    if (!track) return undefined;
+    if (!track) return;
     track.close();
     try {
       await this.withdraw(track);
     } catch (error) {
       throw GenericErrorWrapper(error);
+    } finally {
+      tell(track.getTrackId());
     }
-    return track;
   }
 
   private async withdraw(track: RtcTrack): Promise<void> {

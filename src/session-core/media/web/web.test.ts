@@ -112,6 +112,17 @@ test.each([
   expect(wrapper.publishedTrackIds).toEqual([]);
 });
 
+test('a camera that the channel does not let go has ended all the same', async () => {
+  const { rtc, wrapper } = start();
+  await wrapper.join(JOIN);
+  await wrapper.openCamera();
+  const ended: unknown[] = [];
+  wrapper.on('track-ended', (track) => ended.push(track));
+  rtc.clients[0]!.answer = () => Promise.reject(new Error('no line'));
+  await expect(wrapper.closeCamera()).rejects.toThrow('no line');
+  expect(ended).toEqual([{ video: true, trackId: 'video0', type: 'localCameraRenderer' }]);
+});
+
 test('a camera that is switched on while the old one is still being taken off stays on', async () => {
   const { rtc, wrapper } = start();
   await wrapper.join(JOIN);
