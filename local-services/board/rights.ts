@@ -44,10 +44,15 @@ const grantsIn = (action: Action): Json | undefined =>
 const broadcasts = (action: Action): boolean =>
   calls(action, 'setViewState') && fieldOf(action, 'mode') === 'broadcaster';
 
+/** It says where the drawing that follows belongs, and must not be lost before it. */
+const namesPage = (action: Action): boolean =>
+  calls(action, 'setViewState') && fieldOf(action, 'page') !== undefined;
+
 export const isOwnAffair = (action: Action): boolean =>
   action.t === 'act' &&
   OWN_AFFAIRS.has(action.m) &&
   !broadcasts(action) &&
+  !namesPage(action) &&
   JSON.stringify(action.p).length <= MAX_OWN_LENGTH;
 
 /** Who may change one whiteboard: the staff, and whom they have written into its `grantUsers`. */

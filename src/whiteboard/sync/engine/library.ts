@@ -50,12 +50,19 @@ interface Handler {
   method: Method;
 }
 
+/** Another operation that the caller's client must run before this one. */
+export type GoingAhead = (
+  root: Synced,
+  operation: string,
+) => [operation: string, argument: object] | undefined;
+
 export interface Library {
   readonly root: new () => Synced;
   readonly descriptor: LibraryDescriptor;
   /** Public methods with effects, by name: what an action may call. */
   readonly operations: ReadonlyMap<string, Method>;
   readonly handlers: readonly Handler[];
+  readonly ahead: GoingAhead;
 }
 
 const hosts = new WeakMap<object, Host>();
@@ -106,7 +113,11 @@ function wrapGetter(root: SyncedClass, name: string): void {
 const libraries = new Map<object, Library>();
 
 /** To be called once, when all classes are declared. */
-export function createLibrary(root: new () => Synced, descriptor: LibraryDescriptor): Library {
+export function createLibrary(
+  root: new () => Synced,
+  descriptor: LibraryDescriptor,
+  ahead: GoingAhead = () => undefined,
+): Library {
   const operations = new Map<string, Method>();
   const handlers: Handler[] = [];
   const seen = new Set<string>();
@@ -127,7 +138,7 @@ export function createLibrary(root: new () => Synced, descriptor: LibraryDescrip
       if (!reads) operations.set(name, method);
       wrapMethod(root, name, method, reads);
     }
-  const library: Library = { root, descriptor, operations, handlers };
+  const library: Library = { root, descriptor, operations, handlers, ahead };
   libraries.set(root, library);
   return library;
 }

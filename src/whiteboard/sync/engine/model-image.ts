@@ -138,6 +138,8 @@ export class Image implements Host {
     if (this.phase !== ImagePhase.Working || !this.modifiable || this.member === null)
       throw new Error('the board is not writable now');
     const text = packArguments(args);
+    const ahead = kind === 'act' && this.read(() => this.library.ahead(this.trigger, name));
+    if (ahead) this.call('act', ahead[0], [ahead[1]]);
     const c = this.count + 1;
     const run = newRun(this.member, `${this.member}.${c}`);
     const action: GeneratedAction = { kind, name, args: parse(text), run, c, text, failure: null };

@@ -26,7 +26,7 @@ import type { MemberDisplayer } from './members/member-displayer';
 import type { Appliances, MemberInformation } from './members/member-record';
 import type { MemberStateRecord } from './members/member-state';
 import { MembersManager } from './members/members-manager';
-import type { ViewStateRecord } from './members/view-state';
+import type { ViewChange, ViewStateRecord } from './members/view-state';
 import { InvisiblePluginManager, merged } from './plugins/invisible-plugin-manager';
 import { PluginManager, type PluginChange } from './plugins/plugin-manager';
 import { SceneManager, type SceneDefinition } from './scenes/scene-manager';
@@ -50,6 +50,25 @@ import type { Commit, StepMap } from './undo/steps';
 export type GlobalState = Record<string, unknown>;
 
 export type ApplianceClass = new (context: AbstractApplianceManager) => Gesture;
+
+/** These concern no page, or go on with what was begun on one. Every other operation is for the shown page. */
+const GOING_ON = new Set<string>([
+  'setMemberState',
+  'setMemberStateWithCommitter',
+  'setViewState',
+  'setEnableExecute',
+  'setGlobalState',
+  'putInvisiblePlugin',
+  'removeInvisiblePlugin',
+  'updateAttributesInvisiblePlugin',
+  'onMouseUp',
+  'updateBezierCurveTail',
+  'splitBezierCurveTail',
+  'addBezierCurveExtraSteups',
+  'completePencilPainting',
+  'cancelPencilPainting',
+  'updateTextarea',
+] satisfies (keyof AbstractApplianceManager)[]);
 
 type PointerHandler = 'onMouseDown' | 'onMouseMove' | 'onMouseUp' | 'onMouseLeave';
 
@@ -86,8 +105,10 @@ export abstract class AbstractApplianceManager extends Synced {
   get deviceType(): DeviceType | undefined {
     return this.membersManager.getDeviceType(getAuthorId());
   }
+  /** In an action the page on which the author made it, though the room may show another one by now. */
   get scene(): SceneNode {
-    return this.scenes.currentScene;
+    const isAction = getEnvironment() === Environment.Action;
+    return (isAction && this.getViewState().page) || this.scenes.currentScene;
   }
   get executorHub(): ExecutorHub | undefined {
     return this.membersManager.getExecutorHub(getAuthorId());
@@ -172,8 +193,9 @@ export abstract class AbstractApplianceManager extends Synced {
     return this.membersManager.getViewState(memberId);
   }
 
-  setViewState(partial: Partial<ViewStateRecord>): ViewStateRecord {
-    return this.membersManager.setViewState(getAuthorId(), partial);
+  setViewState({ page, ...view }: ViewChange): ViewStateRecord {
+    if (page !== undefined) this.turnTo(page);
+    return this.membersManager.setViewState(getAuthorId(), view);
   }
 
   // Scenes
@@ -226,10 +248,28 @@ export abstract class AbstractApplianceManager extends Synced {
     return this.takeCommit();
   }
 
+  /** The author's client tells which page it shows before it begins something there. */
+  turnAhead(operation: string): ['setViewState', ViewChange] | undefined {
+    const shown = this.scenes.currentScene;
+    if (GOING_ON.has(operation) || this.getViewState().page === shown) return undefined;
+    return ['setViewState', { page: shown.identifier }];
+  }
+
+  /** Whoever is on a page that was removed draws on it all the same, and nobody sees it. */
+  private turnTo(identifier: string): void {
+    const path = this.scenes.findPath(identifier);
+    const page = path && this.scenes.getScene(path);
+    this.membersManager.turnTo(getAuthorId(), page ?? new SceneNode(''));
+    // What that has ended is nobody's step.
+    this.takeCommit();
+  }
+
   private watchScenePath(change: () => void): void {
     const previous = this.scenes.currentPath;
     change();
-    if (!this.scenes.isPathEquals(previous, this.scenes.currentPath))
+    // Only an older client takes everybody's tools along. What the others do on the old page may be on its way:
+    // each of them leaves it by itself.
+    if (!this.getViewState().page && !this.scenes.isPathEquals(previous, this.scenes.currentPath))
       this.membersManager.notifyAllThatSceneChanged(previous);
   }
 

@@ -48,10 +48,14 @@ export { ExecutorHub } from './undo/executor-hub';
 export type { Commit } from './undo/steps';
 
 /** The library of the root class. */
-export default createLibrary(ApplianceManager, {
-  identifier: 'com.chalkon.whiteboard',
-  version: '2.6.2',
-  pilvo: PilvoVersion,
-  ...formatOf(classes),
-  classes,
-});
+export default createLibrary(
+  ApplianceManager,
+  {
+    identifier: 'com.chalkon.whiteboard',
+    version: '2.6.2',
+    pilvo: PilvoVersion,
+    ...formatOf(classes),
+    classes,
+  },
+  (board, operation) => (board as ApplianceManager).turnAhead(operation),
+);

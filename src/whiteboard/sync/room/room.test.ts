@@ -171,6 +171,8 @@ it("ends everybody's typing when a member chooses a tool, but not when it joins"
   ann.setMemberState({ currentApplianceName: ApplianceNames.text });
   ann.applianceManager.onMouseDown({ x: 0, y: 0 });
   ann.applianceManager.onMouseUp({ x: 0, y: 0 });
+  const letter = { scale: 1, width: 9, height: 9, textLines: [], originalText: 'a' };
+  ann.applianceManager.updateTextarea(letter);
   const bob = await enter('bob');
   bob.setMemberState(first);
   await vi.waitFor(() => expect(ann.memberState(2)).toMatchObject(first));

@@ -70,7 +70,7 @@ export class Gesture extends withFields<Cursor>()(Synced) {
     this.endPress();
   }
 
-  /** Runs for every member, in the name of the one who turned the page. */
+  /** Only when an older client has turned the page: for every member, in the name of the one who did. */
   onSceneChanged(_previousPath: ScenePath): void {
     this.pressedPoint = undefined;
     this.dragEventsBuffer = undefined;

@@ -1,6 +1,7 @@
 import type { DeviceType } from '../../../primitives';
 import { Synced } from '../../engine/index';
 import type { Gesture } from '../appliances/gesture';
+import type { SceneNode } from '../components/scene-node';
 import type { ScenePath } from '../scenes/scene-path';
 import { declare } from '../schema/declare';
 import type { ExecutorHub } from '../undo/executor-hub';
@@ -93,6 +94,12 @@ export class MemberRecord extends Synced {
 
   notifyAllThatSceneChanged(previousPath: ScenePath): void {
     for (const appliance of Object.values(this.appliances)) appliance.onSceneChanged(previousPath);
+  }
+
+  /** The tools first end what they were at on the page before. */
+  turnTo(page: SceneNode): void {
+    this.destroy();
+    this.viewState = { ...this.viewState, page };
   }
 
   getMemberState(): MemberStateRecord {

@@ -1,6 +1,7 @@
 import type { Color, DeviceType } from '../../../primitives';
 import { Synced } from '../../engine/index';
 import type { Gesture } from '../appliances/gesture';
+import type { SceneNode } from '../components/scene-node';
 import type { SceneManager } from '../scenes/scene-manager';
 import type { ScenePath } from '../scenes/scene-path';
 import { declare } from '../schema/declare';
@@ -110,6 +111,10 @@ export class MembersManager extends Synced {
     return this.member(memberId).setMemberState(partial);
   }
 
+  turnTo(memberId: number, page: SceneNode): void {
+    this.member(memberId).turnTo(page);
+  }
+
   setViewState(memberId: number, partial: Partial<ViewStateRecord>): ViewStateRecord {
     const member = this.member(memberId);
     const { mode = member.getViewState().mode, ...view } = partial;
@@ -168,7 +173,8 @@ export class MembersManager extends Synced {
   private getDefaultViewState(): ViewStateRecord {
     const mode = this.broadcasterId === undefined ? ViewMode.Freedom : ViewMode.Follower;
     const shown = this.membersMap[this.broadcasterId ?? this.directorId ?? NaN];
-    return { ...(shown?.getViewState() ?? UNSEEN_VIEW), mode };
+    const { page: _, ...view } = shown?.getViewState() ?? UNSEEN_VIEW;
+    return { ...view, mode };
   }
 
   private updateDirector(): void {

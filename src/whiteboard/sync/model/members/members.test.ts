@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { AdminObserverId } from '../../engine/index';
 import { strict } from '../../engine/testing/strict';
 import { ApplianceNames } from '../appliances/appliance-names';
-import type { ApplianceManager } from '../index';
+import type { ApplianceManager, Editable } from '../index';
 import { meet } from '../testing/class';
 import { ViewMode } from './view-state';
 
@@ -54,20 +54,19 @@ it('everybody begins with a pencil in a colour of their own', () => {
   expect(board.getMemberIdWithUserId('member3')).toBe(3);
 });
 
-it('what a member was drawing stays when the page is turned or the member leaves', () => {
+it('what a member was drawing stays when the member leaves, though the page was turned', () => {
   const { boards, settle, leave } = meet(2);
   const [tom, sue] = boards as [ApplianceManager, ApplianceManager];
-  const stroke = sue.createBezierCurve({ x: 0, y: 0 })!;
+  sue.createBezierCurve({ x: 0, y: 0 });
   settle();
+  const [stroke] = tom.scene.components as Editable[];
   tom.putScenes([], [{ name: 'a' }]);
   tom.changeScene(['a']);
-  settle();
-  expect(stroke.selectable).toBe(true);
-  expect(sue.completePencilPainting(1, 1)).toBeNull();
-  sue.createBezierCurve({ x: 0, y: 0 });
   leave(sue);
-  expect(tom.scene.editablesWithHitIdentifies(tom.scene.components.map((c) => c.identifier))).toHaveLength(1);
+  expect(stroke!.selectable).toBe(true);
   expect(tom.getMemberDisplayers().map((member) => member.memberId)).toEqual([1]);
+  tom.changeScene(['init']);
+  expect(tom.scene.components).toEqual([stroke]);
 });
 
 it('what the members share is merged key by key', () => {

@@ -39,6 +39,8 @@ const VIEW_STATE: Record<keyof ViewStateRecord, Check> = {
   width: within(0, MAX_PLACE),
   height: within(0, MAX_PLACE),
   pixelWidth: within(0, MAX_PLACE),
+  // The model sets it itself.
+  page: () => true,
 };
 
 function checked<T extends object>(state: T, checks: Record<keyof T, Check>): T {

@@ -1,4 +1,5 @@
 import type { Rectangle } from '../../../primitives';
+import type { SceneNode } from '../components/scene-node';
 
 /** Whose camera and scene a member sees. */
 export enum ViewMode {
@@ -11,7 +12,15 @@ export enum ViewMode {
 export interface ViewStateRecord extends Rectangle {
   mode: ViewMode;
   pixelWidth: number;
+  /**
+   * Where the member's tools work: what its screen showed when it last began something. Others may have
+   * turned the page since. Members of older clients have none, and work where the room is.
+   */
+  page?: SceneNode;
 }
+
+/** A page by its identifier. */
+export type ViewChange = Partial<Omit<ViewStateRecord, 'page'>> & { page?: string };
 
 const NOTHING: Rectangle = { originX: 0, originY: 0, width: 0, height: 0 };
 
@@ -19,7 +28,7 @@ const NOTHING: Rectangle = { originX: 0, originY: 0, width: 0, height: 0 };
  * For a member that takes up a mode. A new one has somebody else's view, and whoever follows would be sent
  * there: without a view they wait for the broadcaster's own.
  */
-export const beginning = (mode: ViewMode): Partial<ViewStateRecord> => ({
+export const beginning = (mode: ViewMode): ViewChange => ({
   ...(mode === ViewMode.Broadcaster && NOTHING),
   mode,
 });

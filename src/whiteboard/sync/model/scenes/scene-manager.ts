@@ -45,6 +45,18 @@ export class SceneManager extends Synced {
     return this.findSceneGroup(path.slice(0, -1))?.scenes.find((scene) => scene.name === path.at(-1));
   }
 
+  /** Where a page is now; none when it was removed. */
+  findPath(identifier: string, group = this.rootSceneGroup): ScenePath | undefined {
+    if (identifier === this.currentScene.identifier) return this.currentPath;
+    const scene = group.scenes.find((child) => child.identifier === identifier);
+    if (scene) return [scene.name];
+    for (const child of group.groups) {
+      const path = this.findPath(identifier, child);
+      if (path) return [child.name, ...path];
+    }
+    return undefined;
+  }
+
   listScenes(directory: ScenePath): string[] {
     return this.findSceneGroup(directory)?.scenes.map((scene) => scene.name) ?? [];
   }

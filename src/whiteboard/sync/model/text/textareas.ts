@@ -31,9 +31,16 @@ export function releaseTextareaEditedBy(scene: SceneNode, memberId: number): voi
   if (textarea) release(scene, textarea);
 }
 
+/** The first letters of what somebody else has just begun may be on their way. */
+const isAwaited = ({ isTextEmpty, editedBy, context }: TextareaShape): boolean =>
+  isTextEmpty &&
+  editedBy !== undefined &&
+  editedBy !== getAuthorId() &&
+  context.getViewState(editedBy).page !== undefined;
+
 /** Whoever edits them. */
 export function releaseAllTextarea(scene: SceneNode): void {
-  for (const textarea of textareasOf(scene)) release(scene, textarea);
+  for (const textarea of textareasOf(scene)) if (!isAwaited(textarea)) release(scene, textarea);
 }
 
 /** The one of that identifier, else the one that the author edits. */

@@ -50,7 +50,8 @@ export class ExecutorHub extends Synced {
   /** A later pair for the same component replaces the earlier one. */
   commit(protoKey: string, redoStep: Step, undoStep: Step): void {
     if (!this.enable) throw new Error('not enable exectuor hub');
-    const path = this.context.scenes.currentPath;
+    const path = this.context.scenes.findPath(this.context.scene.identifier);
+    if (!path) return;
     const pending: Pending = [protoKey, { ...redoStep, path }, { ...undoStep, path }];
     this.commiter = (this.commiter ?? []).concat([pending]);
   }
