@@ -97,22 +97,6 @@ export class CourseWareStorage {
   }
 }
 
-/** What a reload of the page must not lose. Whoever has forbidden storing goes without. */
-export const reloadStorage = {
-  save(key: string, value: unknown): void {
-    try {
-      sessionStorage.setItem(key, JSON.stringify(value));
-    } catch {}
-  },
-  read(key: string): unknown {
-    try {
-      return parsed(sessionStorage.getItem(key));
-    } catch {
-      return null;
-    }
-  },
-};
-
 /** The device chosen last, by its label. */
 export function readDeviceLabel(key: string): string | undefined {
   if (key !== 'cameraLabel' && key !== 'microphoneLabel') return '';

@@ -8,10 +8,9 @@ export {
   type CameraStateRecord,
 } from './display/engine/camera/camera-state';
 export type { CursorAdapter, RoomBeside } from './display/render/cursors/cursor-adapter';
+export { basePixelWidth, ScreenType } from './display/render/style/screen-type';
 export type { Color } from './primitives/color';
 export type { Rectangle, Size } from './primitives/geometry';
-export { authorOf } from './sync/engine/toolkit/identifiers';
-export { pathOfText } from './sync/model/scenes/scene-path';
 export type { GlobalState } from './sync/model/abstract-appliance-manager';
 export { ApplianceNames } from './sync/model/appliances/appliance-names';
 export type { MemberDisplayer } from './sync/model/members/member-displayer';
@@ -28,5 +27,5 @@ export type { RoomImplement as Room } from './sync/room/room';
 export type { RoomCallbacks, RoomCallbackTable } from './sync/room/room-callbacks';
 export type { JoinRoomOptions } from './sync/room/room-options';
 export { RoomPhase } from './sync/room/room-phase';
-export { cameraShowing, shownPartOf } from './sync/room/shown-part';
+export { withNeighbours } from './sync/room/shown-part';
 export type { RoomStateRecord } from './sync/room/room-state';

@@ -138,8 +138,8 @@ it('shows a text whole to its writer, past the edge, and to whoever has a wider 
 
   await tom.page.keyboard.press('Escape');
   await tom.page.locator('.my-textarea').waitFor({ state: 'detached' });
-  // What has been written stays in sight, also when the board is measured anew.
-  await tom.page.evaluate(() => board.moveCamera());
+  // What has been written stays in sight, also on a board of another size.
+  await tom.page.evaluate(() => (document.getElementById('board')!.style.height = '500px'));
   await expectWhole(tom);
   await expectWhole(amy);
   await tom.tool('pen');
@@ -149,4 +149,29 @@ it('shows a text whole to its writer, past the edge, and to whoever has a wider 
     { x: 200, y: 100 },
   ]);
   await expect.poll(() => mark.count()).toBe(0);
+});
+
+it('lets an assistant type past the edge and go on following', async () => {
+  const { boardId, tom } = await lesson();
+  const bob = await paint(services(), people, 'bob', { boardId, role: Role.assistant });
+  await bob.tool('text');
+  await bob.page.mouse.click(700, 300);
+  const field = bob.page.locator('.textarea-container .my-textarea');
+  await field.waitFor();
+  await bob.page.keyboard.type('past the edge', { delay: 50 });
+  await expect
+    .poll(async () => {
+      const { x, width } = (await field.boundingBox())!;
+      return x + width;
+    })
+    .toBeLessThan(800);
+  const stateOf = ({ page }: typeof bob) =>
+    page.evaluate(() => {
+      const { broadcastState, cameraState } = board.room!.state;
+      return [broadcastState.mode, cameraState.centerX];
+    });
+  expect([await stateOf(bob), await stateOf(tom)]).toEqual([
+    ['follower', 0],
+    ['broadcaster', 0],
+  ]);
 });

@@ -88,11 +88,7 @@ it('turns the page for everybody, and has nothing before the first and behind th
 it('shows everybody what the teacher looks at, on a screen of any size, until he looks around', async () => {
   const { tom, amy, ben } = await lesson();
   await amy.page.mouse.move(300, 300);
-  const shade = amy.page.locator('.unseen-shade');
-  expect(await shade.count()).toBe(0);
   await amy.page.mouse.wheel(0, 30);
-  // What she writes there, nobody would see.
-  await shade.waitFor({ state: 'attached' });
   await tom.draw('square', [350, 250], [450, 350]);
   const zoom = () =>
     tom.page.evaluate(() => {
@@ -116,25 +112,4 @@ it('shows everybody what the teacher looks at, on a screen of any size, until he
   await tom.page.keyboard.up('Control');
   await expect.poll(() => cameraOf(tom)).toBeCloseTo(1.5876 * 1.1, 3);
   expect(await pointed()).toBe(before);
-});
-
-it("shades what the teacher doesn't see, also on a board that becomes higher and while its user types past the edge", async () => {
-  const { amy } = await lesson();
-  /** Where what is lit begins. */
-  const corner = () =>
-    amy.page.evaluate(() => {
-      const lit = document.querySelector<HTMLElement>('.unseen-shade > div');
-      const point = lit && board.room!.convertToPointInWorld({ x: lit.offsetLeft, y: lit.offsetTop });
-      return point && [point.x, point.y];
-    });
-  const teachersCorner = [-400, -300].map((value) => expect.closeTo(value, -1));
-  await amy.page.evaluate(() => (document.getElementById('board')!.style.height = '700px'));
-  await expect.poll(corner).toEqual(teachersCorner);
-
-  await amy.tool('text');
-  await amy.page.mouse.click(700, 300);
-  await amy.page.keyboard.type('Who waits in this queue?');
-  const isPast = () => amy.page.evaluate(() => board.room!.convertToPointInWorld({ x: 0, y: 0 }).x > -300);
-  await expect.poll(isPast).toBe(true);
-  await expect.poll(corner).toEqual(teachersCorner);
 });

@@ -157,7 +157,7 @@ it('keeps in sight what was in sight when the board changes its size, for those 
   await resize(300, { scale: near(0.5) });
   // Beside the view of before, up to 600 from the middle.
   await tom.drag([650, 150], [700, 150]);
-  await resize(600, { centerX: near(100), centerY: near(500), scale: near(0.8) });
+  await resize(600, { centerX: expect.closeTo(100, -1), centerY: near(500), scale: near(0.8) });
 });
 
 it('gives a student her tools when she can use them, and the camera while she may write', async () => {

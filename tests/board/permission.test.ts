@@ -37,7 +37,7 @@ it('lets a student write while the teacher allows it, whatever else happens on t
 
   await tom.grant('amy');
   await amy.canWrite();
-  const writing = { tools: ['selection', 'pen', 'register'], mode: 'follower', isWritable: true };
+  const writing = { tools: ['selection', 'pen', 'register'], mode: 'freedom', isWritable: true };
   const accepted = 'toast.teacher_accept_whiteboard';
   await expect.poll(() => standOf(amy)).toMatchObject({ ...writing, tool: 'selection', told: [accepted] });
 

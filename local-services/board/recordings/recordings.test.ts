@@ -1,9 +1,10 @@
 import { once } from 'node:events';
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { request, type IncomingMessage } from 'node:http';
+import { Socket } from 'node:net';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { BoardClose } from '../../../src/wire/board';
 import type { ClassBoardsReply, FramesReply, SlicesReply } from '../../../src/wire/recordings';
 import { ClassPhase, Role, type CheckIn } from '../../../src/wire/rest';
@@ -109,6 +110,12 @@ it('refuses a viewer who asks without end, and not the others with him', async (
 it('gives up a reply that nobody takes, or the memory would be full of them', async () => {
   writeBoard();
   const { address, host } = services.running;
+  // The service's patience of ten seconds is half a second here.
+  const { setTimeout: wait } = Socket.prototype;
+  vi.spyOn(Socket.prototype, 'setTimeout').mockImplementation(function (this: Socket, ms, callback) {
+    return wait.call(this, ms / 20, callback);
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
   // More than the system itself takes.
   keepForReplay(
     path.join(host.settings.dataDir, 'boards', ID),
@@ -122,9 +129,9 @@ it('gives up a reply that nobody takes, or the memory would be full of them', as
   }).end();
   const [reply] = (await once(asked, 'response')) as [IncomingMessage];
   // Node looks twice whether anything has moved.
-  await sleep(22_000);
+  await sleep(2000);
   await expect(reply.toArray()).rejects.toThrow('aborted');
-}, 60_000);
+});
 
 /** Checks in and becomes a member of the class's board. */
 async function attend(name: string, role?: Role) {

@@ -158,7 +158,7 @@ export abstract class BoardCourseware extends BoardTools {
     const path = this.pathOfTab(resourceUuid);
     if (!path) return;
     if (this.shownKey !== resourceUuid) room.setScenePath(path);
-    this.moveCamera();
+    else this.moveCamera();
     const resourceName = this.shownKey;
     const shown = resourceOfDirectory(resourceName, this.allResources);
     if (shown) this.publish({ resourceName, taskUuid: shown.taskUuid, resourceUuid: shown.id });

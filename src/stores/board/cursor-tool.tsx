@@ -1,7 +1,7 @@
 import { colord, extend } from 'colord';
 import a11y from 'colord/plugins/a11y';
 import type { CSSProperties, ReactNode } from 'react';
-import type { CursorAdapter, MemberDisplayer, RoomBeside } from '../../whiteboard/types';
+import type { CursorAdapter, MemberDisplayer, Room, RoomBeside } from '../../whiteboard/types';
 import type { CursorPayload } from '../../wire/board';
 
 extend([a11y]);
@@ -26,6 +26,13 @@ const labelStyle = (color: string, { right, below }: RoomBeside): CSSProperties 
 
 /** Shows who draws: the name of each other member at its pointer. */
 export class CursorTool implements CursorAdapter {
+  /** Once it is joined. */
+  room?: Room;
+
+  setRoom(room: Room): void {
+    this.room = room;
+  }
+
   render({ information, memberState }: MemberDisplayer, room: RoomBeside): ReactNode {
     const { cursorName, disappearCursor } = (information.payload ?? {}) as Partial<CursorPayload>;
     // Each member writes its own payload, and React throws at a record.

@@ -1,16 +1,29 @@
 // Now, not when the whiteboard comes: by then all stores have observables.
 import '../../base/own-mobx';
-import { actionBound, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import { actionBound, compareStructural, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { reportService } from '../../services/report-service';
 import { EduRoleTypeEnum, GenericErrorWrapper, isHostRole } from '../../session-core';
-import { RoomPhase, ViewMode, type JoinRoomOptions, type RoomStateRecord } from '../../whiteboard/types';
+import {
+  RoomPhase,
+  ViewMode,
+  type GlobalState,
+  type JoinRoomOptions,
+  type RoomStateRecord,
+  type SceneStateRecord,
+} from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import type { BoardClient } from './board-client';
 import { CursorTool } from './cursor-tool';
 import { type BoardAccess, FIRST_COLOR, JOINING, leftWhileJoining, withoutToken } from './join-options';
 import { PageViews } from './page-views';
 import { BoardPermissions, usersOf } from './permissions';
+
+/** Without what is written on them. */
+const pagesOf = ({ scenePath, scenes }: SceneStateRecord) => ({
+  scenePath,
+  scenes: scenes.map(({ name, ppt }) => ({ name, ppt })),
+});
 
 /**
  * The classroom's whiteboard, from the check-in to the end of the class.
@@ -35,6 +48,9 @@ export class BoardStore extends BoardPermissions {
   boardRegion = '';
   /** Ends a join that still waits for the whiteboard's code. */
   private leaving = new AbortController();
+  private pages?: ReturnType<typeof pagesOf>;
+  /** What the class was last told. */
+  private isClassFullScreen = false;
 
   constructor(appStore: AppStore) {
     super(appStore);
@@ -60,7 +76,7 @@ export class BoardStore extends BoardPermissions {
       this.grantUsers = grantUsers;
       if (grantUsers.includes(this.localUserUuid)) this._grantPermission = true;
       this.follow = Boolean(globalState.follow);
-      this.isFullScreen = Boolean(globalState.isFullScreen);
+      this.takeFullScreen(globalState);
     });
     await this.setWritable(this.hasPermission);
   }
@@ -98,9 +114,10 @@ export class BoardStore extends BoardPermissions {
     const { boardRegion: region } = this;
     BizLogger.info('boardRegion : ', region, ' region ', region);
     const { roomInfo, isAssistant } = this.appStore.roomStore;
+    const cursorAdapter = new CursorTool();
     await client.join({
       ...options,
-      cursorAdapter: new CursorTool(),
+      cursorAdapter,
       userPayload: {
         userId: roomInfo.userUuid,
         avatar: '',
@@ -108,11 +125,13 @@ export class BoardStore extends BoardPermissions {
         disappearCursor: isAssistant,
       },
       floatBar: true,
+      isAssistant,
       region,
       disableNewPencil: false,
       // A decimal point is a tap.
       enableDrawPoint: true,
     });
+    cursorAdapter.setRoom(client.room!);
     this.takeRoom(client);
     BizLogger.info('[breakout board] after join', withoutToken(options));
   }
@@ -120,7 +139,6 @@ export class BoardStore extends BoardPermissions {
   /** Also during a join, which then ends by itself. */
   async leave(): Promise<void> {
     const { boardClient, room } = this;
-    this.views?.release();
     this.leaving.abort(leftWhileJoining());
     this.leaving = new AbortController();
     try {
@@ -136,6 +154,7 @@ export class BoardStore extends BoardPermissions {
     this.resizeObserver?.disconnect();
     this.resizeObserver = undefined;
     this.views = undefined;
+    this.isClassFullScreen = false;
     this.resetCourseware();
     this.resetState();
   }
@@ -187,19 +206,13 @@ export class BoardStore extends BoardPermissions {
     client.on('onPhaseChanged', (phase) => {
       if (phase === RoomPhase.Connected) this.setLine('fine');
       // The room tells first what has changed: another page, for one.
-      if (phase === RoomPhase.Connected) queueMicrotask(() => this.onLineBack());
+      if (phase === RoomPhase.Connected) queueMicrotask(() => this.makeUp());
       if (phase === RoomPhase.Reconnecting) this.setLine('reconnecting');
       if (phase === RoomPhase.Disconnected) runInAction(() => (this.online = false));
     });
     for (const end of ['onDisconnectWithError', 'onKickedWithReason'] as const)
       client.on(end, () => this.setLine('ended'));
     client.on('onRoomStateChanged', (changed) => this.onRoomState(changed));
-  }
-
-  private onLineBack(): void {
-    // The board may have got another size meanwhile.
-    this.moveCamera();
-    this.makeUp();
   }
 
   /** Detached until the screens bring an element. */
@@ -213,28 +226,37 @@ export class BoardStore extends BoardPermissions {
     });
     const room = client.room!;
     room.bindHtmlElement(null);
-    const isTeacher = this.userRole === EduRoleTypeEnum.teacher;
-    this.views?.release();
-    this.views = new PageViews(room, { userUuid: this.localUserUuid, isTeacher });
+    this.views = new PageViews(room);
+    this.pages = pagesOf(room.state.sceneState);
   }
 
   private onRoomState(changed: Partial<RoomStateRecord>): void {
     const { globalState, broadcastState, memberState, zoomScale, sceneState } = changed;
     // The rest of the join reads the whole state.
     if (!this.room) return;
+    const pages = sceneState && pagesOf(sceneState);
+    // The room also tells of each stroke.
+    const isPageTurn = pages !== undefined && !compareStructural(pages, this.pages);
+    if (isPageTurn) this.pages = pages;
     runInAction(() => {
-      if (globalState) this.isFullScreen = Boolean(globalState.isFullScreen);
+      if (globalState) this.takeFullScreen(globalState);
       if (globalState) this.updateBoardState(globalState);
-      if (broadcastState) this.views?.onLeader();
+      if (broadcastState) this.onBroadcast(broadcastState);
       if (memberState) this.currentStrokeWidth = memberState.strokeWidth;
       if (zoomScale) this.scale = zoomScale;
       // Before the tabs and the download, which look their file up in the lists.
       if (globalState) this.updateCourseWareList();
-      if (sceneState) this.onPageTurn();
-      if (!sceneState && !globalState) return;
+      if (isPageTurn) this.onPageTurn();
+      if (!isPageTurn && !globalState) return;
       this.updateLocalResourceList();
       this.updateLocalSceneState();
     });
+  }
+
+  /** Without a teacher, those who followed her see all of a slide and not the detail that she showed last. */
+  private onBroadcast({ mode, broadcasterId }: RoomStateRecord['broadcastState']): void {
+    const isFree = this.hasPermission && mode === ViewMode.Freedom;
+    if (broadcasterId === undefined && !isFree) this.room!.scalePptToFit();
   }
 
   private onPageTurn(): void {
@@ -243,11 +265,16 @@ export class BoardStore extends BoardPermissions {
     this.views?.turnTo(this.room!.state.sceneState.scenePath);
   }
 
+  /** Until the teacher chooses anew, everybody may choose for himself. */
+  private takeFullScreen({ isFullScreen }: GlobalState): void {
+    if (Boolean(isFullScreen) === this.isClassFullScreen) return;
+    this.isFullScreen = this.isClassFullScreen = Boolean(isFullScreen);
+  }
+
   private chooseView(): void {
     const { room, hasPermission } = this;
     if (!this.ready || !room || this.userRole !== EduRoleTypeEnum.student) return;
-    // Also who may write: what he writes is seen, until he moves his view himself.
-    room.setViewMode(ViewMode.Follower);
+    room.setViewMode(hasPermission ? ViewMode.Freedom : ViewMode.Follower);
     room.disableCameraTransform = !hasPermission;
   }
 

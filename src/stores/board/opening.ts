@@ -46,7 +46,6 @@ export abstract class BoardOpening extends BoardCourseware {
     const key = directoryOf(id);
     room.putScenes(`/${key}`, scenes);
     room.restartSlides(`/${key}/${sceneName}`);
-    this.views?.forget(`/${key}`);
     const names = { resourceUuid: id, resourceName: resource.name };
     this.updateBoardSceneItems({ ...names, scenes, page: 0, taskUuid: resource.taskUuid }, false);
     const place = { contextPath: `/${key}/`, index: 0, sceneName, scenePath: `/${key}/${sceneName}` };

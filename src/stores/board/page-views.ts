@@ -1,168 +1,81 @@
 import {
   AnimationMode,
-  authorOf,
-  cameraShowing,
-  CameraTransformation,
-  pathOfText,
+  basePixelWidth,
   RoomPhase,
-  shownPartOf,
+  ScreenType,
   ViewMode,
-  type CameraStateRecord,
+  withNeighbours,
   type Rectangle,
   type Room,
   type Size,
 } from '../../whiteboard/types';
-import { reloadStorage } from '../../services/storage';
-import { cameraFor, clamp, movedView, viewOf, type PageView } from './page-view';
 
-type Page = Room['applianceManager']['scene'];
+/** A rectangle of another size with the same middle. */
+const resized = ({ originX, originY, width, height }: Rectangle, size: Size): Rectangle => ({
+  originX: originX + (width - size.width) / 2,
+  originY: originY + (height - size.height) / 2,
+  width: size.width,
+  height: size.height,
+});
+const inMiddle = (size: Size): Rectangle => resized({ originX: 0, originY: 0, width: 0, height: 0 }, size);
 
-interface KeptView {
-  view: PageView;
-  /** What stood on the page when it was chosen. That of an earlier visit is chosen anew when it is shown. */
-  shapes?: Page['components'];
-}
-
-/** Where the views of the last class wait for a page that is loaded again. The storage is the host page's. */
-const STORED = 'OrvanaBoardViews';
-
-interface StoredViews {
-  board: string;
-  userUuid: string;
-  views: [path: string, view: PageView][];
-}
-
-const START: CameraStateRecord = { centerX: 0, centerY: 0, scale: 1 };
-
-function around(a: Rectangle, b: Rectangle): Rectangle {
-  const [originX, originY] = [Math.min(a.originX, b.originX), Math.min(a.originY, b.originY)];
-  const right = Math.max(a.originX + a.width, b.originX + b.width);
-  const bottom = Math.max(a.originY + a.height, b.originY + b.height);
-  return { originX, originY, width: right - originX, height: bottom - originY };
-}
-
-interface Viewer {
-  userUuid: string;
-  /** All others see each page as the teacher shows it, until they look around on it. */
-  isTeacher: boolean;
-}
-
-/**
- * How the local user sees the pages while nobody leads her. What she chose by wheel, hand, fingers or zoom
- * buttons is kept for each page; the board's size and the turning of pages only ask for the camera that shows
- * it now.
- */
+/** What the local user sees of the pages while he follows nobody. */
 export class PageViews {
-  private readonly kept: Map<string, KeptView>;
+  /** Of each page what was in sight when he left it. */
+  private readonly left = new Map<string, Rectangle>();
   private path: string;
-  private page: Page;
   private size: Size | undefined;
-  private leader: number | undefined;
-  private wasLed = false;
-  /** Her hand is on the camera. */
-  private isMoving = false;
+  /** How many components the page had when it or the board's size was new. */
+  private known = 0;
+  /** With which the page began, until he looks elsewhere. */
+  private beginning: Rectangle | undefined;
 
-  constructor(
-    private readonly room: Room,
-    private readonly viewer: Viewer,
-  ) {
-    this.kept = new Map(this.storedViews().map(([path, view]) => [path, { view }]));
-    this.page = room.applianceManager.scene;
+  constructor(private readonly room: Room) {
     this.path = room.state.sceneState.scenePath;
-    globalThis.addEventListener?.('pagehide', this.store);
-    const { callbacks } = this.main;
-    callbacks.on('onCameraUpdated', () => this.isMoving && this.choose());
-    callbacks.on('onCameraTransform', (phase) => {
-      // It may still glide there.
-      if (this.isMoving) this.choose();
-      this.isMoving = phase === CameraTransformation.Begin;
-    });
-    this.onLeader();
   }
 
-  /** Whoever comes back goes on with what she saw, and so does a class that she leads. */
-  release(): void {
-    this.store();
-    globalThis.removeEventListener?.('pagehide', this.store);
-  }
-
-  /** To be called whenever a page is turned to, also when it is the same again. */
   turnTo(path: string): void {
-    if (path !== this.path) {
-      if (this.isLed) this.takeOver();
-      this.isMoving = false;
-      this.path = path;
-      this.followAgain();
-    }
-    this.page = this.room.applianceManager.scene;
-    this.show();
+    const { sight } = this.view.screen;
+    if (sight && !this.isLed) this.left.set(this.path, sight);
+    this.path = path;
+    this.known = this.page.componentsCount;
+    const left = this.left.get(path);
+    if (left && !this.page.ppt) this.fit(left);
+    else this.show();
   }
 
-  resize(size: Size): void {
-    this.size = size;
-    this.show();
-  }
-
-  /** Who shows the board to whom has changed. Whoever is left alone goes on with what was shown. */
-  onLeader(): void {
-    const { broadcasterId } = this.room.state.broadcastState;
-    const isNew = broadcasterId !== this.leader;
-    this.leader = broadcasterId;
-    if (isNew) this.followAgain();
-    const { wasLed, isLed } = this;
-    this.wasLed = isLed;
-    if (!wasLed || isLed) return;
-    // Without a teacher, all of a slide is of more use than the detail that she showed last.
-    if (this.leader === undefined && this.page.ppt) this.forget();
-    else this.takeOver();
-    this.show();
-  }
-
-  /** By a button: the middle stays where it is. */
-  zoomTo(scale: number): void {
-    if (this.room.phase !== RoomPhase.Connected) return;
-    if (this.isLed) this.room.setViewMode(ViewMode.Freedom);
-    this.room.moveCamera({ scale });
-    if (!this.isLed) this.choose();
-  }
-
-  /** Moves the camera to where it belongs on the shown page. While the line is broken it stays. */
+  /** All of a slide, or the middle of a page of the board's own. */
   show(): void {
-    if (this.isLed || this.room.phase !== RoomPhase.Connected) return;
-    const { isMoving } = this;
-    this.isMoving = false;
-    this.room.moveCamera({ ...this.camera, animationMode: AnimationMode.Immediately });
-    this.isMoving = isMoving;
+    this.fit(inMiddle(this.page.ppt ?? this.firstSize));
+    this.beginning = this.view.screen.sight;
   }
 
-  /** A page begins anew, or all pages of a directory. */
-  forget(path = this.path): void {
-    for (const key of this.kept.keys()) if (`${key}/`.startsWith(`${path}/`)) this.kept.delete(key);
+  /** The screen has fitted anew what was in sight. What was written beside that on the old size is to stay too. */
+  resize(size: Size): void {
+    const { page, size: old } = this;
+    const { sight } = this.view.screen;
+    const written = page.components.slice(this.known);
+    this.known = page.componentsCount;
+    this.size = size;
+    // A teacher's screen begins with what somebody else looks at, and an empty page has nothing to keep in sight.
+    const isNew = old ? sight === this.beginning && !page.componentsCount : this.isTeacher;
+    if (!sight || isNew) return this.show();
+    if (!old || !written.length) return;
+    const scale = Math.min(old.width / sight.width, old.height / sight.height);
+    const seen = resized(sight, { width: old.width / scale, height: old.height / scale });
+    this.fit(withNeighbours(sight, seen, written));
   }
 
-  private storedViews(): StoredViews['views'] {
-    const stored = reloadStorage.read(STORED) as StoredViews | null;
-    const isOwn = stored?.board === this.room.uuid && stored.userUuid === this.viewer.userUuid;
-    // JSON knows no infinity.
-    return isOwn
-      ? stored.views.map(([path, view]) => [path, { ...view, largest: view.largest ?? Infinity }])
-      : [];
-  }
-
-  private readonly store = (): void => {
-    const { size, room } = this;
-    if (!size) return;
-    const views = [...this.kept].map(([path, { view, shapes }]): StoredViews['views'][number] => {
-      const page = room.applianceManager.scenes.getScene(pathOfText(path));
-      const written = this.writtenSince(shapes, page);
-      return [path, written ? movedView(view, cameraFor(view, size, written), 1, written) : view];
-    });
-    const stored: StoredViews = { board: room.uuid, userUuid: this.viewer.userUuid, views };
-    reloadStorage.save(STORED, stored);
-  };
-
-  private get main() {
+  private get view() {
     return this.room.views!.views[0]!;
+  }
+
+  private get page() {
+    return this.room.applianceManager.scene;
+  }
+
+  private get isTeacher(): boolean {
+    return this.room.state.broadcastState.mode === ViewMode.Broadcaster;
   }
 
   private get isLed(): boolean {
@@ -170,69 +83,24 @@ export class PageViews {
     return mode === ViewMode.Follower && broadcasterId !== undefined;
   }
 
-  private followAgain(): void {
-    if (!this.viewer.isTeacher && this.leader !== undefined && !this.isLed)
-      this.room.setViewMode(ViewMode.Follower);
+  /** What the teacher's board shows at 100 %, so that a phone begins a page with as much of it. */
+  private get firstSize(): Size {
+    const { broadcasterId } = this.room.state.broadcastState;
+    const { width, height, pixelWidth } = this.room.applianceManager.getViewState(broadcasterId);
+    if (this.isTeacher || broadcasterId === undefined || !width) return this.view.screen;
+    const scale = pixelWidth / basePixelWidth(ScreenType.Desktop);
+    return { width: width * scale, height: height * scale };
   }
 
-  private get camera(): CameraStateRecord {
-    const { size } = this;
-    if (!size) return START;
-    const kept = this.kept.get(this.path) ?? this.begin(size);
-    const { view, shapes } = kept.shapes ? kept : this.keep(kept.view);
-    return cameraFor(view, size, this.writtenSince(shapes));
-  }
-
-  /** A slide fills every board. A page of the board is seen at its own size. */
-  private begin(size: Size): KeptView {
-    const { ppt } = this.page;
-    return this.keep(ppt ? viewOf(ppt, Infinity) : viewOf(size, START.scale));
-  }
-
-  private choose(): void {
-    const { size, camera } = this;
-    const { screen, cameraman } = this.main;
-    // The board has got another size, and its camera isn't yet the one for it.
-    if (!size || screen.width !== size.width || screen.height !== size.height) return;
+  /** Within the limits of zoom, which a pinch may have left. */
+  private fit(sight: Rectangle): void {
+    if (this.isLed || this.room.phase !== RoomPhase.Connected) return;
+    const { screen, cameraman } = this.view;
     const { minScale, maxScale } = cameraman.cameraBorder;
-    const { targetCamera: now } = screen;
-    // A very small board shows a page smaller than hands may make it. They bring it back into their range.
-    const zoom = now.scale / clamp(camera.scale, minScale, maxScale);
-    const { view, shapes } = this.kept.get(this.path)!;
-    this.keep(movedView(view, now, zoom, this.writtenSince(shapes)));
-  }
-
-  /** She goes on with what she was shown, which fills a larger board too. */
-  private takeOver(): void {
-    const { leader, size } = this;
-    if (!size) return;
-    const shown = leader === undefined ? undefined : this.room.applianceManager.getViewState(leader);
-    if (shown?.width) {
-      const part = shownPartOf(shown, this.page);
-      this.keep(viewOf(part.all, Infinity, cameraShowing(part, size)));
-    } else {
-      const { targetCamera: camera } = this.main.screen;
-      const seen = { width: size.width / camera.scale, height: size.height / camera.scale };
-      this.keep(viewOf(seen, Infinity, camera));
-    }
-  }
-
-  private keep(view: PageView): KeptView {
-    const kept = { view, shapes: this.page.components };
-    this.kept.set(this.path, kept);
-    return kept;
-  }
-
-  /** Only by this user: what others write somewhere doesn't move her view. A selection's frame is no writing. */
-  private writtenSince(shapes?: Page['components'], page = this.page): Rectangle | undefined {
-    // Beside a slide there is nothing to keep in sight.
-    if (!shapes || page.ppt || shapes === page.components) return undefined;
-    const known = new Set(shapes);
-    const author = this.room.applianceManager.getMemberIdWithUserId(this.viewer.userUuid);
-    const isOwn = (shape: Page['components'][number]) =>
-      'selectable' in shape && authorOf(shape.identifier) === author;
-    return page.components
-      .filter((shape) => !known.has(shape) && isOwn(shape))
-      .reduce<Rectangle | undefined>((all, shape) => (all ? around(all, shape) : shape), undefined);
+    // Before it is on the page, a board has no size.
+    const within = (length: number, board: number) =>
+      board ? Math.min(Math.max(length, board / maxScale), board / minScale) : length;
+    const size = { width: within(sight.width, screen.width), height: within(sight.height, screen.height) };
+    this.room.moveCameraToContain({ ...resized(sight, size), animationMode: AnimationMode.Immediately });
   }
 }

@@ -1,7 +1,7 @@
 import { action, actionBound, compareStructural, makeObservable } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleTypeEnum } from '../../session-core';
-import { AnimationMode, type SceneStateRecord } from '../../whiteboard/types';
+import { AnimationMode, RoomPhase, ViewMode, type SceneStateRecord } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import { BoardState } from './board-state';
 import type { PageViews } from './page-views';
@@ -85,7 +85,7 @@ export abstract class BoardPages extends BoardState {
     this.lists.write([], { currentSceneInfo: page, roomScenes: { ...roomScenes, [key]: tab } });
   }
 
-  /** To what this user chose to see of the shown page. Until then a slide fills the view. */
+  /** A slide fills the view; a page of the board's own is shown from its middle. */
   moveCamera(): void {
     this.views?.show();
   }
@@ -111,7 +111,10 @@ export abstract class BoardPages extends BoardState {
     const { room } = this;
     if (!this.online || !room) return;
     if (this.isWriterAway) return this.postpone('zoom', () => this.updateScale(scale));
-    this.views?.zoomTo(scale);
+    if (room.phase !== RoomPhase.Connected) return;
+    // As by hand: whoever moves his view stops following.
+    if (room.state.broadcastState.mode === ViewMode.Follower) room.setViewMode(ViewMode.Freedom);
+    room.moveCamera({ scale });
     this.scale = room.state.zoomScale;
   }
 

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { finishedProgress, type CoursewareRecord } from '../../wire/resources';
 import { Role } from '../../wire/rest';
-import { cameraShowing, shownPartOf, ViewMode, type CameraStateRecord } from '../../whiteboard/types';
+import { ViewMode, type CameraStateRecord, type Rectangle } from '../../whiteboard/types';
 import { dice } from '../testing/dice';
 import { PATIENCE, withBoards, Viewer } from '../testing/viewer';
 
@@ -96,6 +96,35 @@ const waitingAt = ({ board }: Viewer) => ({
 const rounded = ({ centerX, centerY, scale }: CameraStateRecord) =>
   [centerX, centerY, 100 * scale].map(Math.round);
 
+type Edges = readonly [left: number, top: number, right: number, bottom: number];
+
+const edgesOf = ({ originX, originY, width, height }: Rectangle): Edges => [
+  originX,
+  originY,
+  originX + width,
+  originY + height,
+];
+
+const visionOf = ({ camera: { centerX, centerY, scale }, size }: Viewer): Edges => {
+  const [x, y] = [size.width / scale / 2, size.height / scale / 2];
+  return [centerX - x, centerY - y, centerX + x, centerY + y];
+};
+
+/** How far something that one sees reaches beyond what another one sees; of a slide's page only what is on it counts. */
+function missingOf(shown: Viewer, viewer: Viewer): number {
+  const { ppt, components } = shown.board.room!.applianceManager.scene;
+  const vision = visionOf(shown);
+  const [left, top, right, bottom] = visionOf(viewer);
+  const things = components.filter((shape) => 'selectable' in shape).map(edgesOf);
+  if (ppt) things.push([-ppt.width / 2, -ppt.height / 2, ppt.width / 2, ppt.height / 2]);
+  const missing = (ppt ? things : [vision]).map((thing) => {
+    const [from, above] = [Math.max(thing[0], vision[0]), Math.max(thing[1], vision[1])];
+    const [to, below] = [Math.min(thing[2], vision[2]), Math.min(thing[3], vision[3])];
+    return from > to || above > below ? 0 : Math.max(left - from, top - above, to - right, below - bottom);
+  });
+  return Math.max(...missing);
+}
+
 async function expectAgreement(people: readonly Viewer[]): Promise<void> {
   const [tom] = people as [Viewer];
   for (const viewer of people)
@@ -105,15 +134,11 @@ async function expectAgreement(people: readonly Viewer[]): Promise<void> {
       expect(seen(viewer)).toEqual(seen(tom));
     }, PATIENCE);
   const { tabs, tab, page } = seen(tom);
-  const { views, applianceManager } = tom.board.room!;
   expect(tabs).toContain(`${tab} ${page}`);
   for (const viewer of people.filter(
     ({ board }) => board.room!.state.broadcastState.mode === ViewMode.Follower,
   ))
-    await vi.waitFor(() => {
-      const part = shownPartOf(views!.views[0]!.screen.visionRectangle, applianceManager.scene);
-      expect(rounded(viewer.camera)).toEqual(rounded(cameraShowing(part, viewer.size)));
-    }, PATIENCE);
+    await vi.waitFor(() => expect(missingOf(tom, viewer)).toBeLessThan(0.5), PATIENCE);
 }
 
 /** More of them with COUNT, or one alone with SEED. */
@@ -148,6 +173,12 @@ it.each(seeds)('people on bad lines end with the same page, tabs and view (%d)',
     // Also for an outage that has only just begun.
     await new Promise((resolve) => setTimeout(resolve, 500));
     await expectAgreement(people);
+    // Beside a slide, if one is shown.
+    tom.write(0.005, 0.5);
+    await expectAgreement(people);
+    // What was written beside the view on the latest size has come into sight then.
+    tom.resize(SIZES[3]);
+    tom.resize(SIZES[0]);
     const before = rounded(tom.camera);
     for (const size of [...SIZES, tom.size]) tom.resize(size);
     expect(rounded(tom.camera)).toEqual(before);

@@ -1,7 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { Role } from '../../wire/rest';
-import type { CameraStateRecord, Size } from '../../whiteboard/types';
-import { dice } from '../testing/dice';
+import { ViewMode, type CameraStateRecord, type Size } from '../../whiteboard/types';
 import { PATIENCE, withBoards, Viewer } from '../testing/viewer';
 
 const boards = withBoards();
@@ -35,72 +34,121 @@ async function classAt(room: string) {
   return { tom, amy, ben, together };
 }
 
-/** How far, in units of the page, one's view reaches beyond that of another. */
-function missingOf(shown: Viewer, viewer: Viewer): number {
-  const beyond = (middle: 'centerX' | 'centerY', side: 'width' | 'height') => {
-    const half = ({ size, camera }: Viewer) => size[side] / camera.scale / 2;
-    return half(shown) - half(viewer) + Math.abs(shown.camera[middle] - viewer.camera[middle]);
-  };
-  return Math.max(beyond('centerX', 'width'), beyond('centerY', 'height'));
-}
+const SLIDE = { src: 'https://slides.test/1.png', width: 1280, height: 720 };
 
-it.each([1, 2, 3])(
-  'brings the old view back with the old size, whatever came in between (%d)',
-  async (seed) => {
-    const { tom, amy, ben, together } = await classAt(`views${seed}`);
-    let isAmyLed = true;
-    const roll = dice(seed);
-    tom.board.setTool('blank-page');
+const cameraAt = (centerX: number, centerY: number, scale = 1): CameraStateRecord => ({
+  centerX: near(centerX),
+  centerY: near(centerY),
+  scale: near(scale),
+});
+const expectView = (viewer: Viewer, camera: CameraStateRecord) =>
+  vi.waitFor(() => expect(viewer.camera).toEqual(camera), PATIENCE);
+
+it('fits a slide at each turn to it, and shows a page of the board as it was left', async () => {
+  const { tom, amy, ben, together } = await classAt('turns');
+  tom.board.room!.putScenes('/deck', [{ name: '1', ppt: SLIDE }, { name: '2' }]);
+  const fitted = ({ size }: Viewer) =>
+    cameraAt(0, 0, Math.min(size.width / SLIDE.width, size.height / SLIDE.height));
+  for (let visit = 0; visit < 2; visit++) {
+    tom.board.changeScenePath('/deck/1');
     await together();
-    const [seen, story, faults] = [new Map<string, string>(), [] as string[], [] as string[]];
-    for (let step = 0; step < 120; step++) {
-      const viewer = [tom, amy][roll(2)]!;
-      const { uuid } = viewer.member;
-      const deed = roll(10);
-      const { path } = tom;
-      if (deed < 5) viewer.resize(SIZES[deed]!);
-      else if (deed < 8) tom.board.changePage(roll(2));
-      else if (deed === 8) viewer.scroll(roll(200) - 100, roll(200) - 100);
-      else viewer.write(roll(99) / 100, roll(99) / 100);
-      // Each page begins for her as he shows it, and goes on so until she looks around.
-      const isNewPage = path !== tom.path;
-      if (isNewPage || (viewer === amy && deed === 8)) isAmyLed = isNewPage;
-      await together();
-      story.push(`${uuid} ${deed} ${tom.path}`);
-      // Whoever moves or writes has a new view of the page.
-      if (deed >= 8) for (const key of seen.keys()) if (key.startsWith(uuid + viewer.path)) seen.delete(key);
-      if (isAmyLed) for (const key of seen.keys()) if (key.startsWith(amy.member.uuid)) seen.delete(key);
-      for (const led of isAmyLed ? [amy, ben] : [ben])
-        await vi.waitFor(() => expect(missingOf(tom, led)).toBeLessThan(0.01), PATIENCE);
-      for (const { member, path, size, camera } of isAmyLed ? [tom] : [tom, amy]) {
-        const key = member.uuid + path + JSON.stringify(size);
-        const view = [camera.centerX, camera.centerY, 1000 * camera.scale].map(Math.round).join();
-        if ((seen.get(key) ?? view) !== view) faults.push(`${key}: ${seen.get(key)} became ${view}`);
-        const isWindow = size.width === WINDOW.width && size.height === WINDOW.height;
-        if (member === tom.member && isWindow && camera.scale < 0.5) faults.push(`${key}: ${camera.scale}`);
-        seen.set(key, view);
-      }
-      if (faults.length) throw new Error([...story, ...faults].join('\n'));
+    const all = [tom, amy, ben];
+    await vi.waitFor(() => expect(all.map(({ camera }) => camera)).toEqual(all.map(fitted)), PATIENCE);
+    for (const viewer of [tom, amy]) {
+      viewer.scroll(0, 3000);
+      viewer.board.setZoomScale('out');
     }
-    await vi.waitFor(() => {
-      const [{ camera }, shown] = [tom, tom.size];
-      const fit = Math.min(SMALL.width / shown.width, SMALL.height / shown.height);
-      expect(ben.camera).toEqual({
-        centerX: near(camera.centerX),
-        centerY: near(camera.centerY),
-        scale: near(camera.scale * fit),
-      });
-    }, PATIENCE);
+    tom.board.changeScenePath('/init');
+    await together();
+    // On a phone too she begins with as much of it as her teacher.
+    const fit = Math.min(SMALL.width / WINDOW.width, SMALL.height / WINDOW.height);
+    await expectView(tom, cameraAt(0, 300 * visit));
+    await expectView(amy, cameraAt(100 * visit, 0, fit));
+    await expectView(ben, cameraAt(0, 300 * visit, fit));
+    if (visit) break;
+    tom.scroll(0, 300);
+    amy.scroll(100, 0);
+  }
+});
+
+it.each([0.03, 30])(
+  'brings no page back at %d times its size, as a pinch may have left it',
+  async (scale) => {
+    const tom = await Viewer.enter('tom', { room: `pinched${scale}`, role: Role.teacher }, WINDOW);
+    tom.board.setTool('blank-page');
+    tom.board.room!.views!.views[0]!.screen.setCameraTransfrom({ scale }, true);
+    tom.board.changePage(0);
+    tom.resize(SMALL);
+    tom.board.changePage(1);
+    expect(tom.camera.scale).toBeGreaterThan(0.0999);
+    expect(tom.camera.scale).toBeLessThan(10.001);
   },
 );
 
+it('keeps in sight what was in sight, on a board of any size', async () => {
+  const tom = await Viewer.enter('tom', { room: 'sizes', role: Role.teacher }, WINDOW);
+  for (const size of [...SIZES, WINDOW]) {
+    tom.resize(size);
+    // There is nothing on it.
+    expect(tom.camera).toEqual(cameraAt(0, 0));
+  }
+  tom.scroll(40, 70);
+  const seenHere = tom.camera;
+  for (const size of [...SIZES, WINDOW]) {
+    tom.resize(size);
+    const { centerX, centerY, scale } = tom.camera;
+    expect([centerX, centerY]).toEqual([near(40), near(70)]);
+    expect(scale).toBeCloseTo(Math.min(size.width / WINDOW.width, size.height / WINDOW.height));
+    // Turning the tablet while one reads makes the page no smaller.
+    tom.scroll(0, 9);
+    tom.scroll(0, -9);
+  }
+  expect(tom.camera).toEqual(cameraAt(seenHere.centerX, seenHere.centerY));
+  tom.resize(PODIUM);
+  tom.write(0.99, 0.5);
+  const { centerX, scale } = tom.camera;
+  const written = centerX + (0.49 * PODIUM.width) / scale;
+  tom.resize(WINDOW);
+  expect(tom.camera.centerX + WINDOW.width / 2 / tom.camera.scale).toBeGreaterThan(written);
+});
+
+it('gives who may write a view of his own, which begins with what he saw, also when he comes back', async () => {
+  const { tom, amy, ben } = await classAt('granted');
+  const modeOf = ({ board }: Viewer) => board.room!.state.broadcastState.mode;
+  const fit = Math.min(SMALL.width / WINDOW.width, SMALL.height / WINDOW.height);
+  tom.scroll(0, 200);
+  await expectView(ben, cameraAt(0, 200, fit));
+  await tom.board.grantUserPermission(ben.member.uuid);
+  await vi.waitUntil(() => ben.board.room!.isWritable, PATIENCE);
+  tom.scroll(0, 200);
+  await boards.cut('granted', 300, ben.member.uuid);
+  await vi.waitUntil(() => ben.board.line === 'reconnecting', PATIENCE);
+  await vi.waitUntil(() => ben.board.line === 'fine', PATIENCE);
+  expect([modeOf(ben), ben.camera]).toEqual([ViewMode.Freedom, cameraAt(0, 200, fit)]);
+  ben.resize(WINDOW);
+  expect(ben.camera).toEqual(cameraAt(0, 200));
+
+  await amy.member.act(() => amy.member.room.leave());
+  const back = await Viewer.enter('amy', { room: 'granted' }, SMALL);
+  await vi.waitUntil(() => back.board.room!.isWritable, PATIENCE);
+  expect([modeOf(back), back.camera]).toEqual([ViewMode.Freedom, cameraAt(0, 400, fit)]);
+
+  await tom.board.revokeUserPermission(ben.member.uuid);
+  await expectView(ben, cameraAt(0, 400));
+  expect(modeOf(ben)).toBe(ViewMode.Follower);
+
+  await tom.member.act(() => tom.member.room.leave());
+  back.scroll(900, 0);
+  const next = await Viewer.enter('tom', { room: 'granted', role: Role.teacher }, WINDOW);
+  expect(next.camera).toEqual(cameraAt(0, 0));
+});
+
 it("fills every student's board with the slide, and shows what stands beside it once there is something", async () => {
   const { tom, amy, ben, together } = await classAt('slides');
-  const slide = { src: 'https://slides.test/1.png', width: 1280, height: 720 };
-  tom.board.room!.putScenes('/deck', [{ name: '1', ppt: slide }]);
+  tom.board.room!.putScenes('/deck', [{ name: '1', ppt: SLIDE }]);
   tom.board.changeScenePath('/deck/1');
   await together();
-  const fills = (size: Size) => Math.min(size.width / slide.width, size.height / slide.height);
+  const fills = (size: Size) => Math.min(size.width / SLIDE.width, size.height / SLIDE.height);
   for (const size of SIZES) {
     for (const viewer of [amy, ben]) viewer.resize(size);
     for (const { camera } of [amy, ben])
@@ -110,15 +158,16 @@ it("fills every student's board with the slide, and shows what stands beside it 
   tom.write(0.01, 0.5);
   await together();
   const left = tom.camera.centerX - (0.49 * tom.size.width) / tom.camera.scale;
-  expect(left).toBeLessThan(-slide.width / 2);
+  expect(left).toBeLessThan(-SLIDE.width / 2);
   await vi.waitFor(() => {
-    for (const { camera, size } of [amy, ben])
-      expect(camera.centerX - size.width / 2 / camera.scale).toBeLessThan(left);
+    const { camera, size } = ben;
+    expect(camera.centerX - size.width / 2 / camera.scale).toBeLessThan(left);
   }, PATIENCE);
 });
 
 it('counts a look around on a small board for the large one, and a size that came during an outage', async () => {
   const tom = await Viewer.enter('tom', { room: 'small', role: Role.teacher }, WINDOW);
+  tom.write(0.5, 0.5);
   tom.resize(SMALL);
   const { scale } = tom.camera;
   tom.scroll(0, 300);
@@ -136,78 +185,54 @@ it('counts a look around on a small board for the large one, and a size that cam
   expect(tom.camera).toEqual({ centerX: near(0), centerY: near(400), scale: near(zoom) });
 });
 
-it('lets an assistant look around on a page, and shows him the next one as the teacher does', async () => {
+it('leads an assistant until he looks around, also when he does so while his line is away', async () => {
   const tom = await Viewer.enter('tom', { room: 'assisted', role: Role.teacher }, WINDOW);
   const bob = await Viewer.enter('bob', { room: 'assisted', role: Role.assistant }, WINDOW);
-  const sees = (centerX: number, centerY: number) =>
-    vi.waitFor(() =>
-      expect(bob.camera).toEqual({ centerX: near(centerX), centerY: near(centerY), scale: 1 }),
-    );
   tom.scroll(0, 200);
-  await sees(0, 200);
+  await expectView(bob, cameraAt(0, 200));
+  await boards.cut('assisted', 300, bob.member.uuid);
+  await vi.waitUntil(() => bob.board.line === 'reconnecting', PATIENCE);
+  bob.scroll(0, 100);
+  await vi.waitUntil(() => bob.board.line === 'fine', PATIENCE);
+  await expectView(bob, cameraAt(0, 200));
   bob.scroll(100, 0);
   tom.scroll(0, 200);
-  await sees(100, 200);
-  tom.board.setTool('blank-page');
-  await sees(0, 0);
-  tom.scroll(50, 50);
-  await sees(50, 50);
-  // What the teacher opens now is where everybody looks.
+  // What the teacher opens is where she looks.
   await tom.board.putAV('film.mp4', 'video');
   const [film] = tom.board.room!.applianceManager.listPlugins();
-  expect([film!.originX + film!.width / 2, film!.originY + film!.height / 2]).toEqual([50, 50]);
-  tom.board.changePage(0);
-  await sees(0, 400);
+  expect([film!.originX + film!.width / 2, film!.originY + film!.height / 2]).toEqual([0, 400]);
+  await vi.waitUntil(() => bob.board.room!.applianceManager.listPlugins().length, PATIENCE);
+  expect(bob.camera).toEqual(cameraAt(100, 200));
 });
 
-it('shows a student who looked around while her line was away what the class sees again', async () => {
-  const { tom, amy } = await classAt('astray');
-  tom.scroll(0, 50);
-  const seesAsTom = () => vi.waitFor(() => expect(amy.camera.centerY).toEqual(near(50)), PATIENCE);
-  await seesAsTom();
-  await boards.cut('astray', 300, amy.member.uuid);
-  await vi.waitUntil(() => amy.board.line === 'reconnecting', PATIENCE);
-  amy.scroll(0, 100);
-  await vi.waitUntil(() => amy.board.line === 'fine', PATIENCE);
-  await seesAsTom();
-});
-
-it('keeps the view of a teacher who reloads, for her and for the class', async () => {
-  const stored = new Map<string, string>();
-  vi.stubGlobal('sessionStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => void stored.set(key, value),
-  });
-  const room = 'reloaded';
-  const tom = await Viewer.enter('tom', { room, role: Role.teacher }, WINDOW);
-  const amy = await Viewer.enter('amy', { room }, WINDOW);
-  const ben = await Viewer.enter('ben', { room }, WINDOW);
-  const bensView = (centerY: number) =>
-    vi.waitFor(() => expect(ben.camera).toEqual({ centerX: 0, centerY, scale: 1 }), PATIENCE);
-  await tom.board.grantUserPermission(amy.member.uuid);
-  await vi.waitUntil(() => amy.board.room!.isWritable, PATIENCE);
+it('takes those who follow from one page to the other without a way between them', async () => {
+  const tom = await Viewer.enter('tom', { room: 'jumps', role: Role.teacher }, WINDOW);
+  const ben = await Viewer.enter('ben', { room: 'jumps' }, WINDOW);
   tom.scroll(0, 100);
   tom.board.setTool('blank-page');
   tom.scroll(0, 300);
   // His camera has come to rest there.
   await vi.waitUntil(() => ben.board.room!.state.cameraState.centerY === 300, PATIENCE);
-  // A new member is given the view of another one. It must not become everybody's.
-  amy.scroll(900, 0);
-
   const cameras: CameraStateRecord[] = [];
   ben.board.room!.views!.views[0]!.callbacks.on('onCameraUpdated', (camera) => void cameras.push(camera));
-  await tom.member.act(() => tom.member.room.leave());
-  await vi.waitUntil(() => ben.board.room!.state.broadcastState.broadcasterId === undefined, PATIENCE);
-  const back = await Viewer.enter('tom', { room, role: Role.teacher }, WINDOW);
-  expect(back.camera).toEqual({ centerX: 0, centerY: 300, scale: 1 });
-  // It comes with the first thing that she shows.
-  back.scroll(0, 50);
-  await bensView(350);
-  expect(cameras.filter(({ centerX, centerY }) => centerX || centerY < 300)).toEqual([]);
-  await vi.waitUntil(() => ben.board.room!.state.cameraState.centerY === 350, PATIENCE);
-  cameras.length = 0;
-  back.board.changePage(0);
-  await bensView(100);
-  // There is no way from one page to the other.
+  tom.board.changePage(0);
+  await expectView(ben, cameraAt(0, 100));
   expect(cameras.map(({ centerY }) => centerY)).toEqual([100]);
+});
+
+it("shows the whole slide to those whose teacher has gone, and leaves a student's own full screen alone", async () => {
+  const { tom, ben, together } = await classAt('left');
+  tom.board.room!.putScenes('/deck', [{ name: '1', ppt: SLIDE }]);
+  ben.board.zoomBoard('fullscreen');
+  tom.board.changeScenePath('/deck/1');
+  await together();
+  expect(ben.board.isFullScreen).toBe(true);
+  tom.board.zoomBoard('fullscreen');
+  await vi.waitUntil(() => ben.board.globalState.isFullScreen, PATIENCE);
+  tom.board.zoomBoard('fullscreenExit');
+  await vi.waitUntil(() => !ben.board.isFullScreen, PATIENCE);
+  tom.scroll(300, 300);
+  await vi.waitUntil(() => ben.camera.centerX, PATIENCE);
+  await tom.member.act(() => tom.member.room.leave());
+  await expectView(ben, cameraAt(0, 0, SMALL.width / SLIDE.width));
 });

@@ -40,6 +40,21 @@ export function batch<T>(work: () => T): T {
   }
 }
 
+let isOwn = false;
+
+/** For what this client's user does: who hears of a change can tell it from those of others. */
+export function ownChange<T>(work: () => T): T {
+  const wasOwn = isOwn;
+  isOwn = true;
+  try {
+    return work();
+  } finally {
+    isOwn = wasOwn;
+  }
+}
+
+export const isOwnChange = (): boolean => isOwn;
+
 /** Notes who left and who joined a container's list; what both ends share is skipped. */
 function moved(before: unknown, now: unknown, left: Set<Synced>, came: Set<Synced>): void {
   if (before === now) return;

@@ -1,6 +1,6 @@
 import { createAtom } from 'mobx';
 import { MAX_ACTION_BYTES, type BoardFrame, type BoardServiceMessage, type Json } from '../../../wire/board';
-import { batch, countOfChanges, isObserving } from './batch';
+import { batch, countOfChanges, isObserving, ownChange } from './batch';
 import { AdminObserverId, EventScope } from './context';
 import { asError } from './errors';
 import { attach, handleEvent, type Host, type Library } from './library';
@@ -143,13 +143,14 @@ export class Image implements Host {
     const c = this.count + 1;
     const run = newRun(this.member, `${this.member}.${c}`);
     const action: GeneratedAction = { kind, name, args: parse(text), run, c, text, failure: null };
-    return this.change(() => {
+    const change = () => {
       const result = execute(run, () => this.perform(action));
       this.count = c;
       this.queue.push(action);
       this.callbacks.onGeneratedActionFrame?.(action);
       return result;
-    });
+    };
+    return ownChange(() => this.change(change));
   }
 
   dispatch(event: string, payload: unknown): void {

@@ -5,6 +5,7 @@ import {
   type ViewImplement,
   type ViewsHub,
 } from '../../display/index';
+import { ownChange } from '../engine/batch';
 import { InvokeFrequencyLimiter } from '../engine/index';
 import type { ApplianceManager } from '../model/index';
 import { ViewMode } from '../model/members/view-state';
@@ -65,9 +66,10 @@ export class CameraSharing {
   /** Whoever moves the camera itself stops following. */
   private readonly onCameraTransform = (phase: CameraTransformation): void => {
     const { model, viewStateObserver, isConnected, canWrite } = this.options;
-    if (phase !== CameraTransformation.Begin || !isConnected() || !this.isLed) return;
+    const isFollower = viewStateObserver.getCurrentMode() === ViewMode.Follower;
+    if (phase !== CameraTransformation.Begin || !isConnected() || !isFollower) return;
     if (canWrite()) model.setViewState({ mode: ViewMode.Freedom });
-    else viewStateObserver.overrideWithFreedom(true);
+    else ownChange(() => viewStateObserver.overrideWithFreedom(true));
   };
 
   private sync(): void {

@@ -26,6 +26,8 @@ export interface JoinRoomOptions {
   enableDrawPoint?: boolean;
   cameraBound?: Partial<CameraBound>;
   cursorAdapter?: CursorAdapter;
+  /** The whiteboard itself makes no difference. */
+  isAssistant?: boolean;
   floatBar?: boolean | { colors?: readonly Color[] };
   hotKeys?: Record<string, unknown>;
   rejectWhenReadonlyErrorLevel?: RoomErrorLevel;

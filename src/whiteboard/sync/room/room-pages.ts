@@ -21,7 +21,7 @@ export abstract class RoomPages extends RoomConnection {
       if (mode !== ViewMode.Follower) this.shareCamera();
     } else if (mode === ViewMode.Broadcaster)
       throw new Error('cannot be broadcaster when room.isWritable is false');
-    else observer.overrideWithFreedom(mode === ViewMode.Freedom);
+    else this.stateTrigger.activeUpdate(() => observer.overrideWithFreedom(mode === ViewMode.Freedom));
     if (mode === ViewMode.Follower) observer.refreshCameraRectangle();
   }
 

@@ -1,4 +1,3 @@
-import { compareStructural } from 'mobx';
 import type { CameraStateRecord } from '../../display/index';
 import type { DeviceType } from '../../primitives';
 import type {
@@ -46,17 +45,7 @@ export const memberRecordOf = (member: MemberDisplayer): RoomMemberRecord => ({
   memberState: member.memberState,
 });
 
-const withoutCounts = ({ scenes, ...place }: SceneStateRecord) => ({
-  ...place,
-  scenes: scenes.map(({ name, ppt }) => ({ name, ppt })),
-});
-
-/** A page that gains or loses a stroke is still the same page: nobody turns to it anew. */
-const isSamePage = (a: SceneStateRecord, b: SceneStateRecord): boolean =>
-  compareStructural(withoutCounts(a), withoutCounts(b));
-
-export const isQuietChange = (key: PropertyKey, before: unknown, now: unknown): boolean =>
-  key === 'sceneState' && isSamePage(before as SceneStateRecord, now as SceneStateRecord);
+const CAMERA: readonly PropertyKey[] = ['zoomScale', 'cameraState'];
 
 export function createRoomState(options: RoomStateOptions): StateTrigger<RoomStateRecord> {
   const { model, viewStateObserver, cameraObserver } = options;
@@ -71,6 +60,6 @@ export function createRoomState(options: RoomStateOptions): StateTrigger<RoomSta
       zoomScale: () => cameraObserver.zoomScale,
       cameraState: () => cameraObserver.cameraState,
     },
-    isQuiet: isQuietChange,
+    isOwn: (key) => CAMERA.includes(key) && !viewStateObserver.isLed,
   });
 }

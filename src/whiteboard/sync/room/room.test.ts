@@ -18,6 +18,7 @@ import {
   type RoomImplement,
 } from '../../index';
 import { ImageShape } from '../model/index';
+import { select } from '../model/testing/class';
 import type { RoomCallbackTable } from './room-callbacks';
 import type { JoinRoomOptions } from './room-options';
 import type { TavlaWebSdkOptions } from './tavla-web-sdk';
@@ -72,18 +73,43 @@ function openBoard(sdkOptions: Partial<TavlaWebSdkOptions> = {}) {
 
 const rectangle = { originX: 1, originY: 2, width: 3, height: 4 };
 
+const image = { uuid: 'u', centerX: 0, centerY: 0, width: 10, height: 10, locked: false };
+
 it.each([
   [true, []],
-  [false, [4]],
-])('with onlyCallbackRemoteStateModify %s, its own fit of the camera tells of %j', async (isQuiet, told) => {
-  const scales: number[] = [];
-  const onRoomStateChanged = ({ zoomScale }: { zoomScale?: number }) => {
-    if (zoomScale) scales.push(zoomScale);
-  };
-  const room = await openBoard({ onlyCallbackRemoteStateModify: isQuiet })('ann', {}, { onRoomStateChanged });
-  room.views!.views[0]!.screen.refreshSize(12, 16);
-  room.moveCameraToContain({ ...rectangle, animationMode: AnimationMode.Immediately });
-  expect([room.state.zoomScale, scales]).toEqual([4, told]);
+  [false, ['zoomScale', 'cameraState', 'sceneState']],
+])('with onlyCallbackRemoteStateModify %s, tells of own changes of %j', async (isQuiet, told) => {
+  const heard = new Set<string>();
+  const onRoomStateChanged = (changed: object) => Object.keys(changed).forEach((key) => heard.add(key));
+  const enter = openBoard({ onlyCallbackRemoteStateModify: isQuiet });
+  const ann = await enter('ann', {}, { onRoomStateChanged });
+  const bob = await enter('bob');
+  await vi.waitFor(() => expect(ann.state.roomMembers).toHaveLength(2));
+  heard.clear();
+  const { screen } = ann.views!.views[0]!;
+  screen.refreshSize(12, 16);
+  ann.moveCameraToContain({ ...rectangle, animationMode: AnimationMode.Immediately });
+  expect(ann.state.zoomScale).toBe(4);
+  screen.setCameraTransfrom({ centerX: 9 }, true);
+  ann.insertImage(image);
+  expect([...heard]).toEqual(told);
+  heard.clear();
+  bob.insertImage(image);
+  await vi.waitFor(() => expect([...heard]).toContain('sceneState'));
+});
+
+it.each([0.2, 1, 10])('puts a copy into the middle of what is seen at %d', async (scale) => {
+  const room = await openBoard()('ann');
+  room.views!.views[0]!.screen.refreshSize(800, 600);
+  room.moveCamera({ centerX: 500, centerY: 0, scale, animationMode: AnimationMode.Immediately });
+  const { applianceManager: model } = room;
+  await vi.waitFor(() => expect(model.getViewState().pixelWidth).toBeCloseTo(2.42 * scale));
+  room.insertImage(image);
+  select(model, model.scene.components[0] as ImageShape);
+  for (let copies = 0; copies < 9; copies++) room.duplicate();
+  const middles = model.scene.components.flatMap((c) => (c instanceof ImageShape ? [c.originX + 5] : []));
+  expect(middles).toHaveLength(10);
+  for (const x of middles.slice(1)) expect(Math.abs(x - 500) * scale).toBeLessThanOrEqual(12.001);
 });
 
 describe('a room that only reads', () => {
@@ -135,7 +161,7 @@ it('finds its way through pages and directories', async () => {
   expect(room.state.sceneState.index).toBe(2);
 });
 
-it('tells each change once, and a stroke is no change of the page', async () => {
+it('tells each change once, a stroke among them', async () => {
   const enter = openBoard();
   const onRoomStateChanged = vi.fn<NonNullable<RoomCallbackTable['onRoomStateChanged']>>();
   const [ann, bob] = [await enter('ann'), await enter('bob', {}, { onRoomStateChanged })];
@@ -143,7 +169,9 @@ it('tells each change once, and a stroke is no change of the page', async () => 
   ann.applianceManager.createBezierCurve({ x: 0, y: 0 });
   ann.applianceManager.completePencilPainting(0, 0);
   await vi.waitFor(() => expect(bob.state.sceneState.scenes[0]!.componentsCount).toBe(1));
-  expect(onRoomStateChanged).not.toHaveBeenCalled();
+  const counted = { sceneState: { scenes: [{ name: 'init', componentsCount: 1 }] } };
+  expect(onRoomStateChanged.mock.calls).toMatchObject([[counted]]);
+  onRoomStateChanged.mockClear();
   ann.setGlobalState({ answer: 42 });
   await vi.waitFor(() => expect(onRoomStateChanged).toHaveBeenCalled());
   expect(onRoomStateChanged.mock.calls).toEqual([[{ globalState: { currentSceneIndex: 0, answer: 42 } }]]);
@@ -269,7 +297,7 @@ it('hands out live records to who observes them', async () => {
 it('keeps the steps of a member whose undo is off', async () => {
   const room = await openBoard()('ann');
   room.disableSerialization = false;
-  room.insertImage({ uuid: 'u', centerX: 0, centerY: 0, width: 10, height: 10, locked: false });
+  room.insertImage(image);
   room.cleanCurrentScene();
   // A new member begins without undo.
   await room.setWritable(false);
@@ -284,7 +312,7 @@ it('undoes on the page that follows a removed one, also when own changes are not
   room.disableSerialization = false;
   room.putScenes('/', [{ name: 'next' }]);
   room.removeScenes('/init');
-  room.insertImage({ uuid: 'u', centerX: 0, centerY: 0, width: 10, height: 10, locked: false });
+  room.insertImage(image);
   room.cleanCurrentScene();
   expect([room.undo(), room.state.sceneState.scenes[0]!.componentsCount]).toEqual([0, 1]);
 });
@@ -297,7 +325,7 @@ it.each([
   const pictures = () =>
     room.applianceManager.scene.components.flatMap((c) => (c instanceof ImageShape ? [c.imageSrc] : []));
   room.disableSerialization = false;
-  room.insertImage({ uuid: 'u', centerX: 0, centerY: 0, width: 10, height: 10, locked: false });
+  room.insertImage(image);
   meanwhile(room);
   room.completeImageUpload('u', 'cat.png');
   room.setMemberState({ strokeWidth: 3 });

@@ -1,5 +1,6 @@
 import { createElement, type ReactNode } from 'react';
 import {
+  basePixelWidth,
   CursorNames,
   FloatBar,
   FloatBarDelegateContext,
@@ -31,11 +32,9 @@ import type { RoomCallbackTable } from './room-callbacks';
 import type { RoomOptions } from './room-options';
 import { RoomPages } from './room-pages';
 import { RoomPhase } from './room-phase';
-import { shadeUnseen } from './unseen-shade';
 
 /** Pixels by which a copy lies beside its original at most, so that both can be seen. */
 const COPY_OFFSET_PX = 12;
-const randomOffset = (): number => COPY_OFFSET_PX * (Math.random() * 2 - 1);
 
 /** Identifier of a plugin that wasn't inserted. */
 const NO_IDENTIFIER = '';
@@ -121,7 +120,7 @@ export class RoomImplement extends RoomPages {
   }
 
   duplicate(): void {
-    this.edit(() => this.applianceManager.duplicate(randomOffset(), randomOffset()));
+    this.edit(() => this.applianceManager.duplicate(this.randomOffset(), this.randomOffset()));
   }
 
   copy(): void {
@@ -130,7 +129,9 @@ export class RoomImplement extends RoomPages {
 
   paste(): void {
     const { copyBuffer } = this;
-    this.edit(() => copyBuffer && this.applianceManager.paste(copyBuffer, randomOffset(), randomOffset()));
+    this.edit(
+      () => copyBuffer && this.applianceManager.paste(copyBuffer, this.randomOffset(), this.randomOffset()),
+    );
   }
 
   insertImage(image: ImageInformation): void {
@@ -198,21 +199,7 @@ export class RoomImplement extends RoomPages {
     const delegate = this.floatBarDelegate();
     const FloatBarProvider = ({ children }: { children?: ReactNode }) =>
       createElement(FloatBarDelegateContext, { value: delegate }, children);
-    const shade = shadeUnseen({
-      seenByBroadcaster: () => this.seenByBroadcaster,
-      screen: () => (this.cameraObserver.cameraState ? this.mainView?.screen : undefined),
-    });
-    return [...super.createWrappedComponents(), shade, provideRoom(this), FloatBarProvider];
-  }
-
-  private get seenByBroadcaster(): Rectangle | undefined {
-    const { applianceManager: model } = this;
-    const broadcaster = model.getBroadcasterId();
-    // Whoever is let in to write gets a number with it.
-    const own = model.getMemberDisplayers().length ? this.vennor.selfUserId : undefined;
-    if (own === undefined || broadcaster === undefined || broadcaster === own) return undefined;
-    const view = model.getViewState(broadcaster);
-    return view.width && view.height ? view : undefined;
+    return [...super.createWrappedComponents(), provideRoom(this), FloatBarProvider];
   }
 
   protected override createPluginOperator(): PluginOperator {
@@ -255,6 +242,13 @@ export class RoomImplement extends RoomPages {
     if (!isDown && !HAND_UP.includes(kind)) return;
     this.hubState.putState({ cursorClass: isDown ? CursorNames.HandGrasp : CursorNames.Hand });
     this.viewsHub?.writableView?.putState({ handToolActive: isDown });
+  }
+
+  /** The model multiplies it by `pixelWidth`, which grows with the zoom, and takes the result for units of the page. */
+  private randomOffset(): number {
+    const { pixelWidth } = this.applianceManager.getViewState();
+    const unitsPerPixel = basePixelWidth(this.options.screenType) / pixelWidth;
+    return (COPY_OFFSET_PX * (Math.random() * 2 - 1) * unitsPerPixel) / pixelWidth;
   }
 
   private edit(work: () => Commit | null): void {

@@ -43,17 +43,12 @@ const clipped = (span: Span, { from, to }: Span): Span => ({
 });
 const around = (a: Span, b: Span): Span => ({ from: Math.min(a.from, b.from), to: Math.max(a.to, b.to) });
 
-/**
- * A slide rarely has the proportions of a board, and the empty margins beside it would make it smaller on every
- * other board. They count only where something stands in them.
- */
-export function shownPartOf(view: Rectangle, { ppt, components }: Page): ShownPart {
-  if (!ppt) return { middle: view, all: view };
+/** A part of a view, and what stands beside it in the view. */
+export function withNeighbours(part: Rectangle, view: Rectangle, components: Page['components']): Rectangle {
   const [columns, rows] = [columnsOf(view), rowsOf(view)];
-  const middle = [slideIn(columns, ppt.width), slideIn(rows, ppt.height)] as const;
-  let [x, y] = middle;
+  let [x, y] = [columnsOf(part), rowsOf(part)];
   for (const component of components) {
-    // The slide itself is one, and so are the frames of selections.
+    // A slide is a component too, and so are the frames of selections.
     if (!('selectable' in component)) continue;
     const { originX, originY, width, height, hitTestingBoxMargin: margin } = component;
     const right = clipped({ from: originX - margin, to: originX + width + margin }, columns);
@@ -61,7 +56,17 @@ export function shownPartOf(view: Rectangle, { ppt, components }: Page): ShownPa
     if (lengthOf(right) < 0 || lengthOf(down) < 0) continue;
     [x, y] = [around(x, right), around(y, down)];
   }
-  return { middle: rectangleOf(...middle), all: rectangleOf(x, y) };
+  return rectangleOf(x, y);
+}
+
+/**
+ * A slide rarely has the proportions of a board, and the empty margins beside it would make it smaller on every
+ * other board. They count only where something stands in them.
+ */
+export function shownPartOf(view: Rectangle, { ppt, components }: Page): ShownPart {
+  if (!ppt) return { middle: view, all: view };
+  const middle = rectangleOf(slideIn(columnsOf(view), ppt.width), slideIn(rowsOf(view), ppt.height));
+  return { middle, all: withNeighbours(middle, view, components) };
 }
 
 /** The largest picture with all of it. What is in sight anyhow moves nothing. */

@@ -58,6 +58,12 @@ function scaleOf(factors: readonly number[], mode: RectangleAdapterMode): number
   throw new Error(`invalid adapter mode ${String(mode)}`);
 }
 
+/** What another camera shows in place of a rectangle that the fitting one shows in its middle. */
+export function movedRectangle({ width, height }: Size, fitting: Camera, camera: Camera): Rectangle {
+  const zoom = camera.scale / fitting.scale;
+  return visionRectangleOf({ ...camera, scale: zoom }, { width, height });
+}
+
 /** A zoom by `1 + step` about a screen point, whose scene point stays under it; then a scroll in pixels. */
 export function zoomedCamera(
   { centerX, centerY, scale }: Camera,

@@ -187,14 +187,20 @@ it('a camera that a border corrects goes on from where it is shown', () => {
   expect(screen.camera).toEqual({ centerX: 0, centerY: 150, scale: 2 });
 });
 
-it('a new size fits the same rectangle again, until somebody moves the camera', () => {
+it('a new size fits the same rectangle again, wherever the camera has taken it', () => {
   const { screen } = setUp(DeviceType.Desktop);
   screen.adaptRectangle({ originX: 0, originY: 0, width: 400, height: 300 });
   screen.refreshSize(400, 300);
   expect(screen.camera).toEqual({ centerX: 200, centerY: 150, scale: 1 });
-  screen.transformCamera({ scale: 3 });
-  screen.refreshSize(800, 600);
-  expect(screen.camera.scale).toBe(3);
+  screen.transformCamera({ centerX: 0, scale: 3 });
+  for (const [width, scale] of [
+    [800, 6],
+    [200, 1.5],
+    [400, 3],
+  ] as const) {
+    screen.refreshSize(width, width * 0.75);
+    expect(screen.camera).toEqual({ centerX: 0, centerY: 150, scale });
+  }
   // An empty page has nothing to fit, and a camera without numbers is none.
   screen.adaptRectangle({ originX: 5, originY: 5, width: 0, height: 0 });
   screen.transformCamera({ centerX: NaN });

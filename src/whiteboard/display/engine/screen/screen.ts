@@ -6,7 +6,13 @@ import {
   type ReactNode,
 } from 'react';
 import type { DeviceType, Point, Rectangle, Size } from '../../../primitives';
-import { cameraFitting, pointOnScene, pointOnScreen, visionRectangleOf } from '../camera/camera';
+import {
+  cameraFitting,
+  movedRectangle,
+  pointOnScene,
+  pointOnScreen,
+  visionRectangleOf,
+} from '../camera/camera';
 import { CameraAnimation } from '../camera/camera-animation';
 import {
   AnimationMode,
@@ -135,6 +141,10 @@ export class ScreenImplement {
   get visionRectangle(): Rectangle {
     return visionRectangleOf(this.camera, this.size);
   }
+  /** What a screen of another size would show too. None before the first fit. */
+  get sight(): Rectangle | undefined {
+    return this.adapted?.rectangle;
+  }
   /** True while the camera moves and quality may wait. */
   get isTransition(): boolean {
     return this.animation.isMoving;
@@ -211,11 +221,15 @@ export class ScreenImplement {
     this.setCameraTransfrom(move, false);
   }
 
-  /** A camera of its own ends the fit that a new size would repeat. */
+  /** A new size repeats the latest fit, so the camera takes that along. */
   setCameraTransfrom(move: CameraMove, isTransition: boolean): void {
-    this.adapted = undefined;
-    const mode = move.animationMode ?? AnimationMode.Immediately;
-    this.updateCameraAnimation(completed(move, this.animation.target), mode, isTransition);
+    const camera = completed(move, this.animation.target);
+    if (this.adapted) {
+      const { rectangle, mode } = this.adapted;
+      const fitting = this.cameraWithAdaptRectangle(rectangle, mode);
+      this.adapted = { rectangle: movedRectangle(rectangle, fitting, camera), mode };
+    }
+    this.updateCameraAnimation(camera, move.animationMode ?? AnimationMode.Immediately, isTransition);
   }
 
   updateCameraAnimation(camera: CameraStateRecord, mode: AnimationMode, isTransition: boolean): void {

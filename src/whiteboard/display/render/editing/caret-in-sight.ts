@@ -106,8 +106,8 @@ function follower(screen: ScreenImplement): (caret: Rectangle) => boolean {
 }
 
 /**
- * Whoever types sees what he types, and so do those who share his view. Only past his keyboard and his controls
- * he looks alone.
+ * Whoever types sees what he types, and so do those who share his view. Past his keyboard and his controls he
+ * looks alone, and so does a follower past the edge.
  */
 export function useCaretInSight(
   field: RefObject<HTMLTextAreaElement | null>,

@@ -2,6 +2,7 @@ import type { Point, Size } from '../../../primitives';
 import { AdminObserverId } from '../../../sync/engine/index';
 import { ApplianceNames } from '../../../sync/model/appliances/appliance-names';
 import { ApplianceComponent } from '../../../sync/model/index';
+import { ViewMode } from '../../../sync/model/members/view-state';
 import { pathOfText, textOfPath } from '../../../sync/model/scenes/scene-path';
 import {
   AnimationMode,
@@ -251,8 +252,10 @@ export class ViewContextNode {
       convertIdToUrl: viewsParams.urlInterrupter,
       updateTextarea: viewsParams.onTextareaUpdate,
       scrollTo: (place: Parameters<CameramanImplement['scrollTo']>[0]) => {
-        // Beside a slide there is nothing to stay for.
-        if (!context.applianceManager.scene.ppt) this.cameraman.scrollTo(place);
+        const { applianceManager: model } = context;
+        const isFollower = model.getViewState().mode === ViewMode.Follower;
+        // Beside a slide there is nothing to stay for, and a follower stays with the others.
+        if (!model.scene.ppt && !isFollower) this.cameraman.scrollTo(place);
       },
       updateCursorClass: (name: string | null) => this.updateSelectorCursor(name),
       floatBarClass: viewsParams.floatBarClass,

@@ -17,9 +17,6 @@ export const createV0IdentifierGenerator = (
 /** What the identifiers of all objects that a frame makes begin with. */
 export const scopeOf = (frame: BoardFrame): string => `${frame.a}.${'c' in frame ? frame.c : frame.k}`;
 
-/** Member number of who made an object. */
-export const authorOf = (identifier: string): number => Number.parseInt(identifier, 10);
-
 /** Names the objects that a frame makes, in their order, without running it. */
 export const idGeneratorWithFrame = (
   frame: BoardFrame & { beginGenerationId?: number },

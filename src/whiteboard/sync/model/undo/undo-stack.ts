@@ -89,6 +89,7 @@ export class UndoStack {
   }
 
   setCurrentScenePath(path: string): void {
+    if (path === this.scenePath) return;
     this.scenePath = path;
     this.hasText = false;
     this.tell();

@@ -1,4 +1,5 @@
 import { compareStructural, computed, reaction, runInAction, type IComputedValue } from 'mobx';
+import { isOwnChange, ownChange } from '../../engine/batch';
 import { copyWhenRead, handOut } from './live-view';
 
 type Getters<State> = { readonly [Key in keyof State]: () => State[Key] };
@@ -7,10 +8,10 @@ interface StateTriggerOptions<State> {
   getters: Getters<State>;
   /** Hands out the live values instead of copies. */
   useObservableState: boolean;
-  /** Silent about changes that `activeUpdate` makes. */
+  /** Silent about what this client's user changes. */
   onlyCallbackRemoteStateModify: boolean;
-  /** Whether nothing has changed that callers are to hear of; equal values never get here. */
-  isQuiet?<Key extends keyof State>(key: Key, before: State[Key], now: State[Key]): boolean;
+  /** For what he changes later than at his click, as a camera that glides. */
+  isOwn(key: keyof State): boolean;
   onStateChanged(changed: Partial<State>): void;
 }
 
@@ -23,7 +24,6 @@ export class StateTrigger<State extends object> {
   /** For callers who observe: each key is read when it is used. */
   private readonly liveState: State;
   private told: Values<State>;
-  private isActive = false;
   private readonly stop: () => void;
 
   constructor(private readonly options: StateTriggerOptions<State>) {
@@ -45,13 +45,7 @@ export class StateTrigger<State extends object> {
 
   /** Runs a change of this client. */
   activeUpdate<T>(change: () => T): T {
-    const wasActive = this.isActive;
-    this.isActive = true;
-    try {
-      return runInAction(change);
-    } finally {
-      this.isActive = wasActive;
-    }
+    return ownChange(() => runInAction(change));
   }
 
   dispose(): void {
@@ -77,13 +71,11 @@ export class StateTrigger<State extends object> {
   }
 
   private compare(now: Values<State>): void {
-    const { isQuiet, onlyCallbackRemoteStateModify, onStateChanged } = this.options;
+    const { isOwn, onlyCallbackRemoteStateModify, onStateChanged } = this.options;
     const before = this.told;
     this.told = now;
-    const changed = this.keys.filter(
-      (key) => before[key] !== now[key] && !isQuiet?.(key, before[key], now[key]),
-    );
-    if (!changed.length || (this.isActive && onlyCallbackRemoteStateModify)) return;
-    onStateChanged(this.valuesOf(changed));
+    const isSilent = (key: keyof State) => onlyCallbackRemoteStateModify && (isOwnChange() || isOwn(key));
+    const changed = this.keys.filter((key) => before[key] !== now[key] && !isSilent(key));
+    if (changed.length) onStateChanged(this.valuesOf(changed));
   }
 }

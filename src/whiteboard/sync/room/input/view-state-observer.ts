@@ -130,7 +130,10 @@ export class ViewStateObserver {
     animationMode = AnimationMode.Continuous,
   ): void {
     if (!FOLLOWING.includes(mode) || !screen.width || !screen.height) return;
-    screen.transformCamera({ ...cameraShowing(part, screen), animationMode });
+    const { centerX, centerY } = cameraShowing(part, screen);
+    const { width, height } = part.all;
+    const [originX, originY] = [centerX - width / 2, centerY - height / 2];
+    screen.adaptRectangle({ originX, originY, width, height, animationMode });
   }
 
   private stopWatching(): void {

@@ -18,8 +18,8 @@ import { providePlayer } from '../displayer/consumers';
 import { DisplayerImplement, type DisplayerOptions } from '../displayer/displayer';
 import { StateTrigger } from '../displayer/state-trigger';
 import { libraryNodeFetcher } from '../library-node';
-import { isQuietChange, memberRecordOf } from '../room-state';
-import { PlayerPhase, type ObserverMode, type PlayerStateRecord } from './player-state';
+import { memberRecordOf } from '../room-state';
+import { ObserverMode, PlayerPhase, type PlayerStateRecord } from './player-state';
 import { RecordedView } from './recorded-view';
 import type { PlayerCallbacks, PlayerCallbackTable } from './replay-options';
 
@@ -245,7 +245,8 @@ export class PlayerImplement extends DisplayerImplement<PlayerCallbacks> {
         sceneState: () => this.getCurrentSceneState(),
         cameraState: () => this.cameraObserver.cameraState,
       },
-      isQuiet: isQuietChange,
+      isOwn: (key) =>
+        key === 'observerMode' || (key === 'cameraState' && this.observerMode === ObserverMode.Freedom),
       onStateChanged: (changed) => this.onStateChanged(changed),
     });
   }
