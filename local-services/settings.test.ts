@@ -16,6 +16,9 @@ it.each([
   // As a timer it would end at once.
   [{ GRACE_SECONDS: '9999999' }, 'GRACE_SECONDS'],
   [{ APP_ID: 'short' }, 'APP_ID'],
+  [{ APP_ID: 'a/b?'.repeat(8) }, 'APP_ID'],
+  [{ PAGE_DIR: noCertificate }, 'PAGE_DIR'],
+  [{ FORMER_CDN_HOSTS: 'old.example:8301, http://old.example' }, 'FORMER_CDN_HOSTS'],
   [{ RECORDING: 'on' }, 'RECORDING'],
   [{ RTC_UDP_PORTS: '50000-40000' }, 'RTC_UDP_PORTS'],
   [{ PUBLIC_HOST: 'https://class.example' }, 'PUBLIC_HOST'],

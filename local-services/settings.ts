@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
 import { createSecureContext } from 'node:tls';
 import { StorageVendor } from '../src/wire/resources';
@@ -98,9 +98,30 @@ function openTokens(text: string): boolean {
 }
 
 /** A name or an IPv4 address, without a port: it becomes part of addresses. */
+const isHostName = (text: string): boolean => /^[a-z\d]([\w.-]*[a-z\d])?$/i.test(text);
+
 function hostName(text = 'localhost'): string {
-  if (/^[a-z\d]([\w.-]*[a-z\d])?$/i.test(text)) return text;
+  if (isHostName(text)) return text;
   throw new SettingError(`PUBLIC_HOST is a name or an IPv4 address alone, not "${text}"`);
+}
+
+function formerCdnHosts(text = ''): string[] {
+  const hosts = text.match(/[^\s,]+/g) ?? [];
+  const wrong = hosts.find((host) => !/:\d+$/.test(host) || !isHostName(host.replace(/:\d+$/, '')));
+  if (wrong === undefined) return hosts;
+  throw new SettingError(`FORMER_CDN_HOSTS must look like class.example:8301, not "${wrong}"`);
+}
+
+function pageFolder(text: string | undefined): string {
+  if (text && !statSync(text, { throwIfNoEntry: false })?.isDirectory())
+    throw new SettingError(`PAGE_DIR must be a folder, not "${text}"`);
+  return path.resolve(text || 'dist/web');
+}
+
+/** It stands in the paths of requests. */
+function appId(text: string): string {
+  if (/^[\w-]{32}$/.test(text)) return text;
+  throw new SettingError(`APP_ID must be 32 letters and digits, not "${text}"`);
 }
 
 function certificate(env: Environment, publicHost: string): Settings['tls'] {
@@ -122,14 +143,12 @@ function certificate(env: Environment, publicHost: string): Settings['tls'] {
 
 export function readSettings(env: Environment = {}, options: string[] = []): Settings {
   const publicHost = hostName(env.PUBLIC_HOST || undefined);
-  const appId = env.APP_ID || '0123456789abcdef0123456789abcdef';
-  if (appId.length !== 32) throw new SettingError('APP_ID must have exactly 32 characters');
   const recording = env.RECORDING || 'off';
   if (recording !== 'off' && recording !== 'mark') throw new SettingError('RECORDING is "off" or "mark"');
   return {
     port: whole(env, 'PORT', 8300, MAX_PORT),
     cdnPort: whole(env, 'CDN_PORT', 8301, MAX_PORT),
-    formerCdnHosts: env.FORMER_CDN_HOSTS?.match(/[^\s,]+/g) ?? [],
+    formerCdnHosts: formerCdnHosts(env.FORMER_CDN_HOSTS),
     reportPort: whole(env, 'REPORT_PORT', 6443, MAX_PORT),
     chunkPort: whole(env, 'CHUNK_PORT', 9601, MAX_PORT),
     chunkStoreMb: whole(env, 'CHUNK_STORE_MB', 500, 1_000_000),
@@ -138,8 +157,8 @@ export function readSettings(env: Environment = {}, options: string[] = []): Set
     secret: env.SECRET || null,
     openTokens: openTokens(env.OPEN_TOKENS || 'on'),
     dataDir: path.resolve(env.DATA_DIR || 'data'),
-    pageDir: path.resolve(env.PAGE_DIR || 'dist/web'),
-    appId,
+    pageDir: pageFolder(env.PAGE_DIR),
+    appId: appId(env.APP_ID || '0123456789abcdef0123456789abcdef'),
     graceSeconds: whole(env, 'GRACE_SECONDS', 20, MAX_SECONDS),
     boardGraceSeconds: whole(env, 'BOARD_GRACE_SECONDS', 60, MAX_SECONDS),
     podiumLimit: whole(env, 'PODIUM_LIMIT', 16, 1000),

@@ -82,10 +82,14 @@ test('a stroke is taken back by who has lost the permission; who never had it sh
   expect(await amy.act('cancelPencilPainting', 1, 2)).toBe('act');
 });
 
-test('a payload that would spoil every snapshot is refused', async () => {
+test.each([
+  ['that would spoil every snapshot', '{"a": [{"__proto__": 1}]}'],
+  ['that is deeper than a snapshot', `${'{"$":'.repeat(100)}1${'}'.repeat(100)}`],
+  ['that fills the log with each of his entries', `"${'x'.repeat(10_000)}"`],
+])('a payload is refused %s', async (_why, payload) => {
   const { amy } = await lesson();
   const client = new BoardClient(services.address, amy.boardId);
-  await client.greet(amy.boardToken, { payload: JSON.parse('{"a": [{"__proto__": 1}]}') as Json });
+  await client.greet(amy.boardToken, { payload: JSON.parse(payload) as Json });
   expect(await client.closed).toBe(BoardClose.malformed);
 });
 
@@ -102,12 +106,15 @@ test('a student who is alone can fill the log with his tools, but not past the e
   const folder = path.join(services.host.settings.dataDir, 'boards', boardId);
   mkdirSync(folder, { recursive: true });
   const frame = `${JSON.stringify({ t: 'f', ts: 1, a: 1, s: 'x', k: 'void', c: 1 })}\n`;
-  writeFileSync(path.join(folder, 'frames.ndjson'), frame.repeat(100_000));
+  writeFileSync(path.join(folder, 'frames.ndjson'), frame.repeat(99_999));
 
   const { client, welcome } = await arrive('eve', Role.student);
   for (let c = 1; c <= 3; c++) await client.send({ t: 'act', c, m: 'setMemberState', p: [{}] });
   await client.write();
   expect(client.heard.filter(({ t }) => t === 'f')).toHaveLength(1);
+  // Each time that somebody begins to write stands in the log, too.
+  const late = await arrive('ann', Role.student);
+  expect(await late.client.write()).toMatchObject({ member: null, f: 100_000 });
 
   const tom = await enter('tom', Role.teacher);
   await tom.act('draw');
@@ -173,10 +180,12 @@ test('only the staff are asked for a snapshot, and only their answer counts', as
   await amy.client.send({ t: 'snap', f, d: ['forged'] });
   await amy.client.write();
   await tom.client.send({ t: 'snap', f, d: [] });
-  await tom.client.send({ t: 'snap', f, d: ['model'] });
+  // What lies in it may be as deep as an action, and then some.
+  const model: Json = JSON.parse(`${'['.repeat(200)}${']'.repeat(200)}`) as Json;
+  await tom.client.send({ t: 'snap', f, d: model });
   await tom.client.write();
   expect(amy.client.heard).not.toContainEqual(expect.objectContaining({ t: 'snap?' }));
-  expect((await arrive('ben', Role.student)).welcome.snap?.d).toEqual(['model']);
+  expect((await arrive('ben', Role.student)).welcome.snap?.d).toEqual(model);
 });
 
 test("a user's oldest session gives way to his ninth", async () => {

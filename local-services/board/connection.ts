@@ -8,7 +8,7 @@ import {
 import type { Host } from '../host';
 import type { Payer } from '../limits/costs';
 import { onFrames, takeFramesUpTo, trust } from '../limits/sockets';
-import { MAX_VALUES, readMessage, Refusal } from './message';
+import { MOST, MOST_OF_STAFF, readMessage, Refusal } from './message';
 import { isOwnAffair, type Visitor } from './rights';
 import { WaitingLine } from './waiting-line';
 
@@ -19,7 +19,7 @@ const PING_MS = 10_000;
 const SILENCE_MS = 30_000;
 /** Beside its welcome. A client that takes nothing gets a new start instead of the process's memory. */
 const MAX_BUFFERED_BYTES = 32_000_000;
-const MAX_SNAPSHOT_BYTES = 65_000_000;
+export const MAX_SNAPSHOT_BYTES = 65_000_000;
 
 export interface ConnectionOwner {
   onHello(message: Extract<BoardClientMessage, { t: 'hello' }>): void;
@@ -39,7 +39,7 @@ export class Connection {
   private pings = 0;
   private longestSent = 0;
   private waitingLine = new WaitingLine(() => true);
-  private maxValues = MAX_VALUES;
+  private most = MOST;
   private readonly helloTimer: NodeJS.Timeout;
   private readonly pingTimer: NodeJS.Timeout;
 
@@ -50,7 +50,7 @@ export class Connection {
     this.helloTimer = setTimeout(() => this.end(BoardClose.malformed, 'no hello'), HELLO_MS);
     this.pingTimer = setInterval(() => this.ping(), PING_MS);
     onFrames(socket, (data, isBinary) =>
-      this.guard(() => this.take(readMessage(data, isBinary, this.maxValues), data.length)),
+      this.guard(() => this.take(readMessage(data, isBinary, this.most), data.length)),
     );
     socket.on('close', (code) => {
       clearTimeout(this.helloTimer);
@@ -69,8 +69,7 @@ export class Connection {
   trust(visitor: Visitor, payer: Payer): void {
     trust(this.socket, { frameBytes: 2 * MAX_ACTION_BYTES, payer });
     this.waitingLine = new WaitingLine(() => visitor.isPresent());
-    // They are asked for snapshots.
-    if (visitor.isStaff) this.maxValues = Infinity;
+    if (visitor.isStaff) this.most = MOST_OF_STAFF;
   }
 
   askForSnapshot(f: number): void {

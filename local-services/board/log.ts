@@ -6,6 +6,8 @@ import { keepForReplay } from './recordings/kept-snapshots';
 
 /** Frames after the snapshot. A newcomer needs some ten seconds to run so many. */
 const MOST_FRAMES = 100_000;
+/** Of the snapshot and the frames after it: the next snapshot has hardly more, and the service takes no larger one. */
+const MOST_BYTES = 60_000_000;
 
 /** One frame as it was sent, with what the service needs of it. */
 export interface Entry extends Pick<BoardFrame, 'ts' | 'a' | 's' | 'k'> {
@@ -55,18 +57,18 @@ export class BoardLog {
   /** The frames after the snapshot. */
   entries: Entry[] = [];
   roster: Roster = { last: 0, entered: [] };
-  /** Length of their texts. */
-  textLength = 0;
   private readonly file: number;
   private size: number;
+  /** Where the frames after the snapshot begin in the file. */
+  private offset: number;
   private rosterAtSnapshot: Roster = this.roster;
 
   constructor(private readonly folder: string) {
     mkdirSync(folder, { recursive: true });
-    const offset = this.readSnapshot();
+    this.offset = this.readSnapshot();
     this.file = openSync(path.join(folder, 'frames.ndjson'), 'a+');
     try {
-      this.size = this.readFrames(offset);
+      this.size = this.readFrames(this.offset);
     } catch (error) {
       closeSync(this.file);
       throw error;
@@ -78,9 +80,18 @@ export class BoardLog {
     return (this.snapshot?.f ?? 0) + this.entries.length;
   }
 
-  /** Nobody was there for long who may give a snapshot. */
-  get isFull(): boolean {
-    return this.entries.length >= MOST_FRAMES;
+  /** Of the frames after the snapshot. */
+  get bytes(): number {
+    return this.size - this.offset;
+  }
+
+  /**
+   * Nobody could open the board any more with more in it. A student who is alone can do that, when nobody is there
+   * who may give a snapshot; so the last of the frames are for drawing.
+   */
+  isFullFor(draws: boolean): boolean {
+    const bytes = this.bytes + (this.snapshot?.bytes.length ?? 0);
+    return bytes >= MOST_BYTES || (!draws && this.entries.length >= MOST_FRAMES);
   }
 
   /** Ms of the newest frame. */
@@ -129,7 +140,7 @@ export class BoardLog {
     this.snapshot = { f, ts, bytes: Buffer.from(text) };
     this.rosterAtSnapshot = roster;
     this.entries = rest;
-    this.textLength = rest.reduce((sum, entry) => sum + entry.text.length, 0);
+    this.offset = offset;
   }
 
   close(): void {
@@ -161,7 +172,6 @@ export class BoardLog {
 
   private take(entry: Entry): void {
     this.entries.push(entry);
-    this.textLength += entry.text.length;
     this.roster = follow(this.roster, entry);
   }
 }

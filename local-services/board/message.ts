@@ -36,6 +36,12 @@ const hasLongAddress: Check = (v) => {
   return typeof v === 'object' && v !== null && Object.values(v).some(hasLongAddress);
 };
 
+/** Who somebody is at the board. It stands in each of his entries. */
+const isCard: Check = (v) => {
+  const text = Buffer.from(JSON.stringify(v));
+  return text.length <= 4000 && !isTangled(text, { levels: 10, values: 100 });
+};
+
 const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
   hello: {
     v: (v) => v === 1,
@@ -43,7 +49,7 @@ const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
     session: (v) => v === null || isText(v),
     client: isText,
     schema: isText,
-    payload: (v) => isAny(v) && !hasForbiddenKey(v),
+    payload: (v) => isAny(v) && !hasForbiddenKey(v) && isCard(v),
   },
   write: { q: isNumber, on: isFlag, device: isWord },
   act: { c: isNumber, m: isText, p: (v) => isList(v) && !hasLongAddress(v) },
@@ -54,15 +60,15 @@ const FIELDS: Record<BoardClientMessage['t'], Record<string, Check>> = {
 
 export const MESSAGE_KINDS = Object.keys(FIELDS);
 
-/** The model takes half as many. */
-const MAX_LEVELS = 128;
+/** The model takes half as many levels. With a copy of 500 strokes somebody sends as many values. */
+export const MOST = { levels: 128, values: 150_000 };
 
-/** Of who gives no snapshot. With a copy of 500 strokes he sends as many. */
-export const MAX_VALUES = 150_000;
+/** Who gives snapshots: what the model has taken lies deeper in them. */
+export const MOST_OF_STAFF = { levels: 500, values: Infinity };
 
-function parse(data: Buffer, values: number): unknown {
+function parse(data: Buffer, most: typeof MOST): unknown {
   try {
-    return isTangled(data, { levels: MAX_LEVELS, values }) ? null : JSON.parse(data.toString());
+    return isTangled(data, most) ? null : JSON.parse(data.toString());
   } catch {
     return null;
   }
@@ -76,8 +82,8 @@ function isTooLarge(message: BoardClientMessage, size: number): boolean {
   return [p, rest].some((part) => Buffer.byteLength(JSON.stringify(part)) > MAX_ACTION_BYTES);
 }
 
-export function readMessage(data: RawData, isBinary: boolean, maxValues: number): BoardClientMessage {
-  const message = isBinary ? null : (parse(data as Buffer, maxValues) as BoardClientMessage | null);
+export function readMessage(data: RawData, isBinary: boolean, most: typeof MOST): BoardClientMessage {
+  const message = isBinary ? null : (parse(data as Buffer, most) as BoardClientMessage | null);
   const fields = Object.hasOwn(FIELDS, textIn(message?.t)) ? FIELDS[message!.t] : null;
   const record = message as Record<string, unknown> | null;
   if (!message || !fields || !Object.entries(fields).every(([name, check]) => check(record![name])))

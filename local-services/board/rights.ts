@@ -66,13 +66,17 @@ export class BoardRights {
     this.granted = JSON.parse(String(readIfThere(this.file) ?? '[]')) as Json[];
   }
 
-  allows({ isStaff, userId }: Visitor, action: Action): boolean {
-    if (isStaff) return true;
+  hasPen({ isStaff, userId }: Visitor): boolean {
+    return isStaff || this.granted.includes(userId);
+  }
+
+  allows(visitor: Visitor, action: Action): boolean {
+    if (visitor.isStaff) return true;
     // It ends a stroke when the permission ends, but also shows its author's pointer to everybody.
-    if (calls(action, 'cancelPencilPainting') && !this.onceGranted.has(userId))
-      return this.granted.includes(userId);
+    if (calls(action, 'cancelPencilPainting') && !this.onceGranted.has(visitor.userId))
+      return this.hasPen(visitor);
     if (isOwnAffair(action)) return true;
-    return this.granted.includes(userId) && grantsIn(action) === undefined && !broadcasts(action);
+    return this.hasPen(visitor) && grantsIn(action) === undefined && !broadcasts(action);
   }
 
   /** For each action that is logged with its effect. */

@@ -213,9 +213,8 @@ export class BoardRoom {
     const { visitor } = session;
     const isOwn = isOwnAffair(message);
     const isAllowed = this.rights.allows(visitor, message) && (visitor.isPresent() || isOwn);
-    // A student who is alone can fill the log, and nobody could open the board any more. So the last of it is
-    // for drawing: which tool he has stays in his own page, which learns what was taken when it reconnects.
-    const isPassedOver = this.log.isFull && !visitor.isStaff && !(isAllowed && !isOwn);
+    // It stays in his own page, which learns what was taken when it reconnects.
+    const isPassedOver = this.isShutTo(visitor, isAllowed && !isOwn);
     if (session.isBehind && !isPassedOver) return session.connection?.close(1012);
     if (isPassedOver) return void Object.assign(session, { ack: c, isBehind: true });
     if (!isAllowed) this.add({ a, s, k: 'void', c });
@@ -226,13 +225,17 @@ export class BoardRoom {
   }
 
   private write(session: Session, { q, on, device }: Extract<BoardClientMessage, { t: 'write' }>): void {
-    const { id: s, user } = session;
-    if (on && session.member === null) {
+    const { id: s, user, visitor } = session;
+    if (on && session.member === null && !this.isShutTo(visitor, this.rights.hasPen(visitor))) {
       const a = this.log.roster.last + 1;
       this.add({ a, s, k: 'enter', user, device });
       session.member = a;
     } else if (!on) this.leave(session);
     session.connection?.send({ t: 'written', q, member: session.member, f: this.log.head });
+  }
+
+  private isShutTo({ isStaff }: Visitor, draws: boolean): boolean {
+    return !isStaff && this.log.isFullFor(draws);
   }
 
   private leave(session: Session): void {

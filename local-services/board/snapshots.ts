@@ -3,8 +3,8 @@ import type { Session } from './session';
 
 /** A new member loads the snapshot and runs what follows: so much that it should take part of a second. */
 const MANY_FRAMES = 5_000;
-/** In characters: fewer frames may be as much work for a newcomer's line. */
-const LONG_TEXT = 20_000_000;
+/** Fewer frames may be as much work for a newcomer's line. */
+const MANY_BYTES = 20_000_000;
 /** With a board that large, one snapshot more costs less than the frames. */
 const TOO_MANY_FRAMES = 20_000;
 /**
@@ -27,9 +27,9 @@ export class Snapshots {
   ) {}
 
   askIfLong(): void {
-    const { entries, textLength, snapshot } = this.log;
-    const isMuch = entries.length >= MANY_FRAMES || textLength >= LONG_TEXT;
-    const isLong = isMuch && textLength > LONG_SHARE * (snapshot?.bytes.length ?? 0);
+    const { entries, bytes, snapshot } = this.log;
+    const isMuch = entries.length >= MANY_FRAMES || bytes >= MANY_BYTES;
+    const isLong = isMuch && bytes > LONG_SHARE * (snapshot?.bytes.length ?? 0);
     if (!this.asked && (isLong || entries.length >= TOO_MANY_FRAMES)) this.ask(this.clients()[0]);
   }
 

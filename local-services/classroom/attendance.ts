@@ -1,6 +1,7 @@
 import { ReplyCode, Role, RoomType, sceneRole, type SceneRole } from '../../src/wire/rest';
 import { RoomCommand, type UserRecord } from '../../src/wire/room';
 import { isPodiumFull, leaveHandsUp } from './hands-up';
+import { privateSpeechOf } from './lesson';
 import { liveStreams, userRecord, type Member } from './member';
 import type { Room } from './room';
 import { endStream, startMainStream } from './streams';
@@ -50,6 +51,8 @@ export function enter(room: Room, member: Member): void {
   member.switches = member.present ? lastSwitches(member) : undefined;
   if (member.present) depart(room, member, 1);
   member.streamUuid = room.reserveStream(member);
+  // Pages know by their streams whom they mustn't hear.
+  if (privateSpeechOf(room, member)) room.announceProperties(['streamGroups'], member);
   if (member.role === Role.student) {
     const reward = room.students.get(member.userUuid)?.reward ?? 0;
     room.students.set(member.userUuid, { name: member.userName, reward });

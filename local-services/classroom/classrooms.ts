@@ -5,7 +5,7 @@ import type { Channels, ChannelWatcher } from '../messaging/channels';
 import type { Attendance } from '../rtc/attendance';
 import { comeBack, depart, refusalFor } from './attendance';
 import { keepSchedule, privateSpeechOf } from './lesson';
-import type { Member } from './member';
+import { liveStreams, SCREEN, type Member } from './member';
 import { Room } from './room';
 
 /** From the entry to the messaging channel: a slow page needs a few seconds. */
@@ -68,7 +68,7 @@ export class Classrooms implements ChannelWatcher {
   ) {
     // A uid without an owner is of an earlier class of this name: tokens outlive a class.
     neighbours.media.attend({
-      isAbsent: (channel, uid) => this.owns(channel) && !this.ownerOf(channel, uid)?.present,
+      isAbsent: (channel, uid) => this.owns(channel) && !this.isSeated(channel, uid),
       userOf: (channel, uid) => this.ownerOf(channel, uid)?.userUuid,
       mayReceive: (channel, uid, publisher) => this.mayReceive(channel, uid, publisher),
     });
@@ -261,11 +261,25 @@ export class Classrooms implements ChannelWatcher {
     return [...members].find(({ given }) => given.has(streamUuid));
   }
 
+  /** The uids of his earlier visits are nobody's. */
+  private isSeated(roomUuid: string, uid: number): boolean {
+    const owner = this.ownerOf(roomUuid, uid);
+    if (!owner?.present) return false;
+    const own = [
+      owner.streamUuid,
+      owner.screenUuid,
+      ...liveStreams(owner).map((stream) => stream.streamUuid),
+    ];
+    return own.includes(String(uid));
+  }
+
+  /** A screen is for everybody. */
   private mayReceive(roomUuid: string, uid: number, publisher: number): boolean {
-    const speech = privateSpeechOf(this.rooms.get(roomUuid), String(publisher));
-    if (!speech) return true;
-    const listener = this.ownerOf(roomUuid, uid)?.userUuid;
-    return speech.users.some(({ userUuid }) => userUuid === listener);
+    const room = this.rooms.get(roomUuid);
+    const speaker = this.ownerOf(roomUuid, publisher);
+    if (!room || !speaker || speaker.streams.get(String(publisher))?.videoSourceType === SCREEN) return true;
+    const listener = this.ownerOf(roomUuid, uid);
+    return privateSpeechOf(room, speaker)?.some((member) => member === listener) ?? true;
   }
 
   /** An empty room needs no timer: its clock is looked at when somebody asks for it. */

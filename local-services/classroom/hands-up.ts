@@ -47,8 +47,9 @@ export function acceptHand(room: Room, student: Member, by: Member): void {
   startMainStream(room, student, by, cause);
 }
 
-/** By themselves, or taken off by a teacher. */
+/** By themselves, or taken off by a teacher. Who has gone from there comes back beside it. */
 export function leavePodium(room: Room, students: Member[], by: Member): void {
+  for (const student of students) if (student.kept.podium) student.kept = { podium: false, streams: [] };
   const leaving = students.filter(({ userUuid }) => room.podium.includes(userUuid));
   if (!leaving.length) return;
   const uuids = leaving.map(({ userUuid }) => userUuid);

@@ -1,12 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { ClassPhase, Role } from '../../src/wire/rest';
-import {
-  CauseCommand,
-  RoomCommand,
-  type ChatData,
-  type MediaMute,
-  type PrivateSpeech,
-} from '../../src/wire/room';
+import { CauseCommand, RoomCommand, type ChatData, type MediaMute } from '../../src/wire/room';
 import { personOf, type Member } from './member';
 import type { Room } from './room';
 
@@ -138,19 +132,14 @@ export function changeExtensionApp(
 /** Clients look for a user's uuid inside the group's key. */
 const speechKey = (a: Member, b: Member): string => [a.userUuid, b.userUuid].join('|');
 
-/** The conversation that a stream belongs to now. */
-export const privateSpeechOf = (room: Room | undefined, stream: string): PrivateSpeech | undefined =>
-  [...(room?.privateSpeeches.values() ?? [])].find(
-    (speech): speech is PrivateSpeech =>
-      speech !== 'deleted' && speech.streams.some(({ streamUuid }) => streamUuid === stream),
+/** Those who talk in private with him now, himself included. */
+export const privateSpeechOf = (room: Room, member: Member): Member[] | undefined =>
+  [...room.privateSpeeches.values()].find(
+    (speech): speech is Member[] => speech !== 'deleted' && speech.includes(member),
   );
 
 export function startPrivateSpeech(room: Room, by: Member, partner: Member): void {
-  const pair = [by, partner];
-  room.privateSpeeches.set(speechKey(by, partner), {
-    users: pair.map(({ userUuid }) => ({ userUuid })),
-    streams: pair.map(({ streamUuid }) => ({ streamUuid, audio: true, video: true })),
-  });
+  room.privateSpeeches.set(speechKey(by, partner), [by, partner]);
   room.announceProperties(['streamGroups'], by, { cmd: CauseCommand.privateSpeechOn, data: {} });
 }
 

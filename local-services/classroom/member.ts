@@ -1,6 +1,9 @@
 import { Role, RoomType, sceneRole } from '../../src/wire/rest';
 import type { Person, StreamRecord, UserRecord } from '../../src/wire/room';
 
+/** The `videoSourceType` of a shared screen. */
+export const SCREEN = 2;
+
 /** Somebody who was let into a room, present or not. The role stays as long as the room does. */
 export interface Member {
   readonly userUuid: string;

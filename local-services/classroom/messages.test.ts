@@ -186,6 +186,19 @@ const cases: Case[] = [
     ],
   },
   {
+    name: 'somebody who was on the podium when his line broke comes back beside it, for it was cleared',
+    before: async (people) => {
+      await accept(people);
+      people.amy.socket!.terminate();
+      await people.tom.until(() => people.tom.heard.at(-1)?.cmd === 4);
+    },
+    act: async ({ amy, tom }) => {
+      await tom.edu('DELETE', 'processes/handsUp/acceptance/all');
+      await amy.connect();
+    },
+    messages: [{ cmd: 20, data: { onlineUsers: [{ userUuid: 'amy2', streams: [] }] } }],
+  },
+  {
     name: 'an extension app shares its state',
     act: async ({ amy }) => {
       const path = 'extApps/io_002eapp/properties';
@@ -201,6 +214,20 @@ const cases: Case[] = [
         },
       },
       { cmd: 4, data: { changeProperties: { extApps: { io_002eapp: { b: 2 } } } } },
+    ],
+  },
+  {
+    name: 'who speaks in private and loads the page anew has another stream, which the others must know',
+    before: ({ tom }) => tom.edu('PUT', 'users/amy2/privateSpeech'),
+    act: reload,
+    messages: [
+      { cmd: 20, data: { offlineUsers: [{ userUuid: 'amy2' }] } },
+      {
+        cmd: 4,
+        data: { changeProperties: { streamGroups: { 'tom1|amy2': { users: [{}, {}] } } }, cause: {} },
+      },
+      { cmd: 4, data: { changeProperties: { students: {} } } },
+      { cmd: 20, data: { onlineUsers: [{ userUuid: 'amy2' }] } },
     ],
   },
   {

@@ -83,6 +83,12 @@ const newState = (): RoomState => ({
   muteAudio: { audience: 0, host: 0 },
 });
 
+/** Their streams are others after each loading of the page. */
+const groupOf = (members: Member[]): PrivateSpeech => ({
+  users: members.map(({ userUuid }) => ({ userUuid })),
+  streams: members.map(({ streamUuid }) => ({ streamUuid, audio: true, video: true })),
+});
+
 /**
  * The state of one class. It knows no sockets and no timers: whoever changes it calls `announce`
  * in the same step, so the number of a message and the state always fit together.
@@ -121,7 +127,8 @@ export class Room {
   readonly students = new Map<string, { name: string; reward: number }>();
   rewardTotal = 0;
   readonly extensionApps = new Map<string, Record<string, unknown>>();
-  readonly privateSpeeches = new Map<string, PrivateSpeech | 'deleted'>();
+  /** Who talks with whom. */
+  readonly privateSpeeches = new Map<string, Member[] | 'deleted'>();
 
   takesHands = true;
   groups: Group[] = [];
@@ -227,7 +234,12 @@ export class Room {
       students: Object.fromEntries(this.listedStudents()),
       reward: { room: this.rewardTotal, config: { roomLimit: 100 } },
       extApps: Object.fromEntries(this.extensionApps),
-      streamGroups: Object.fromEntries(this.privateSpeeches),
+      streamGroups: Object.fromEntries(
+        [...this.privateSpeeches].map(([key, speech]) => [
+          key,
+          speech === 'deleted' ? speech : groupOf(speech),
+        ]),
+      ),
       classSchedule: { ...this.schedule, closeDelay: this.rules.closeDelaySeconds },
     };
   }

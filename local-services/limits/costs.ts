@@ -15,6 +15,12 @@ const MILLISECOND = 100_000;
 const REQUEST = 50_000;
 const FRAME = 5000;
 
+/**
+ * Who is in debt is refused by the media gateway. Who goes on until it is this long loses his socket, or what he sends,
+ * and gets none before he has paid.
+ */
+export const MAX_DEBT_MS = 1000;
+
 /** To open somebody a line of media, which has keys of its own, or his whiteboard, or a new class. */
 const OPENING = 1_000_000;
 
@@ -29,10 +35,6 @@ const FEWEST_RECEIVERS = 200;
  * a hundred frames a second, and may use half of its owner's income.
  */
 const TIMES_KEPT = 100;
-const KEPT_FRAME = 200;
-
-/** Frames of a pen are shorter. Who was given it may draw for a whole hall. */
-const STROKE = 1000;
 
 /** A page without a pen still writes which tool and view it has: a few times a minute. */
 const WITHOUT_PEN = 500_000;
@@ -140,7 +142,6 @@ export class Costs {
   /** A frame of a whiteboard. `hasPen`: its author was given the right to write. */
   written(bytes: number, readers: number, hasPen: boolean): void {
     if (this.payer?.speaksForClass) return this.payer.pay(bytes);
-    if (hasPen) this.payer?.pay((KEPT_FRAME + bytes) * TIMES_KEPT + Math.max(0, bytes - STROKE) * readers);
-    else this.payer?.pay(WITHOUT_PEN + bytes * readers);
+    this.payer?.pay(hasPen ? bytes * TIMES_KEPT : WITHOUT_PEN + bytes * readers);
   }
 }

@@ -175,6 +175,22 @@ test('who has left the class, or was in an earlier one, loses his media seat and
     expect(answer).toMatchObject({ _message: { code: ServerErrorCode.ERR_NO_AUTHORIZED } });
 });
 
+test('who enters again and again sits in the media channel once', async () => {
+  const eve = await checkedIn('eve');
+  const closed: Promise<unknown>[] = [];
+  const uids: string[] = [];
+  for (let i = 0; i < 3; i++) {
+    await eve.enter();
+    uids.push(eve.streamUuid);
+    const { socket, answer } = await joinMedia(eve);
+    expect(answer).toMatchObject({ _result: 'success' });
+    closed.push(once(socket, 'close'));
+  }
+  await Promise.all(closed.slice(0, -1));
+  [eve.streamUuid] = uids as [string];
+  expect((await joinMedia(eve)).answer).toMatchObject({ _result: 'failed' });
+});
+
 test('a student who calls the room a class of two sends only until the teacher comes', async () => {
   const eve = await invited('eve', Role.student, 'not two', RoomType.oneToOne).join();
   expect((await eve.stream('PUT', eve, eve.streamUuid, { audioState: 1 })).code).toBe(ReplyCode.ok);
@@ -265,6 +281,8 @@ test('who was removed writes to nobody in the class, and nobody hears what he ma
     (await amy.ask('Message', { dst: tom.uuid, toPeer: true, sequence }, 'Ack')).code;
   expect(await write(11n)).toBe(AckCode.delivered);
   await tom.edu('PUT', `users/${ben.uuid}/privateSpeech`);
+  // His page is loaded anew, and the conversation goes on.
+  tom = await invited('tom', Role.teacher).join();
   const [teacher, listener] = await Promise.all([tom, amy].map(joinMedia));
   const subscribe = { stream_id: tom.streamUuid, sdp: '{"sdp": "v=0"}' };
   listener!.socket.send(JSON.stringify({ _id: '2', _type: 'SUBSCRIBE', _message: subscribe }));

@@ -4,12 +4,12 @@ import type { Member } from '../classroom/member';
 import type { Room } from '../classroom/room';
 import { Refusal, type Router } from '../http';
 import { EDU_ROOM } from './paths';
-import { presentMember, type Rights } from './rights';
+import { admittedMember, presentMember, type Rights } from './rights';
 
 const PROCESS = `${EDU_ROOM}/processes/handsUp`;
 
-function studentNamed(room: Room, uuid: unknown): Member {
-  const student = presentMember(room, uuid);
+function studentNamed(room: Room, uuid: unknown, find = presentMember): Member {
+  const student = find(room, uuid);
   if (student.role === Role.student) return student;
   throw new Refusal(ReplyCode.malformed, 'Only students raise hands');
 }
@@ -40,15 +40,13 @@ export const handsUpRoutes = (rights: Rights) => (router: Router) => {
   router.on('DELETE', `${PROCESS}/acceptance`, (call) => {
     const { toUserUuid } = call.body;
     const { room, by } = toUserUuid === undefined ? rights.student(call) : rights.staff(call);
-    leavePodium(room, [toUserUuid === undefined ? by : studentNamed(room, toUserUuid)], by);
+    const student = toUserUuid === undefined ? by : studentNamed(room, toUserUuid, admittedMember);
+    leavePodium(room, [student], by);
   });
 
   router.on('DELETE', `${PROCESS}/acceptance/all`, (call) => {
     const { room, by } = rights.staff(call);
-    leavePodium(
-      room,
-      room.podium.map((uuid) => presentMember(room, uuid)),
-      by,
-    );
+    const students = [...room.members.values()].filter(({ role }) => role === Role.student);
+    leavePodium(room, students, by);
   });
 };

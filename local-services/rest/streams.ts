@@ -1,5 +1,5 @@
 import { ReplyCode, Role, RoomType } from '../../src/wire/rest';
-import { liveStreams, type Member } from '../classroom/member';
+import { liveStreams, SCREEN, type Member } from '../classroom/member';
 import type { Room } from '../classroom/room';
 import { announceEnded, endStream, putStream, type StreamChange } from '../classroom/streams';
 import type { Host } from '../host';
@@ -10,8 +10,6 @@ import { SCENE_ROOM } from './paths';
 import type { Rights } from './rights';
 
 const STREAM = `${SCENE_ROOM}/users/:user/streams/:stream`;
-
-export const SCREEN = 2;
 
 /** Everybody's own streams, and the teacher's hand on the others'. */
 export const streamRoutes = (host: Host, rights: Rights) => (router: Router) => {

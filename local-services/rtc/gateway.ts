@@ -2,6 +2,7 @@ import type { WebSocket } from 'ws';
 import { ServerErrorCode, type RequestFrame } from '../../src/wire/rtc';
 import type { Host } from '../host';
 import { Refusal } from '../http';
+import { MAX_DEBT_MS } from '../limits/costs';
 import { onFrames } from '../limits/sockets';
 import type { Channels } from './channels';
 import { join, rejoin, type Place } from './joining';
@@ -12,9 +13,6 @@ import type { Workers } from './workers/workers';
 
 /** Far more than the longest offer. */
 const MAX_FRAME_BYTES = 200_000;
-
-/** Who is in debt is refused. Who goes on asking until it is this long loses his socket, and gets none before he has paid. */
-const MAX_DEBT_MS = 1000;
 
 /** The sockets of all pages: what they ask is answered here. */
 export class Gateway {

@@ -58,6 +58,12 @@ export function join(host: Host, channels: Channels, line: Line, message: Messag
   if (earlier && earlier.processId !== seat.processId)
     earlier.line?.push('ON_NOTIFICATION', { code: ServerErrorCode.ERR_REPEAT_JOIN_CHANNEL });
   channel.enter(seat);
+  for (const other of channel.seats.values())
+    // Each loading of his page gives a user another uid: he can't sit there with all of them.
+    if (other.payer.user === payer.user && channels.attendance.isAbsent(name, other.uid)) {
+      other.line?.drop();
+      channel.leave(other, 'TIMEOUT');
+    }
   admit(channel, seat, expires);
   const reply = {
     message: { uid, rejoin_token: seat.rejoinToken },

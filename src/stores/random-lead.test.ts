@@ -90,7 +90,7 @@ class LedClass extends MediaClass {
   }
 
   private get speech(): PrivateSpeech | undefined {
-    return [...this.room.privateSpeeches.values()].find((speech) => speech !== 'deleted');
+    return Object.values(this.room.properties().streamGroups).find((speech) => speech !== 'deleted');
   }
 
   private openApp(member: Member): AppPlugin {

@@ -95,14 +95,10 @@ it('gives frames by range, after the snapshot that they follow', async () => {
   expect((await get(`rooms/..%2Fboards%2F${ID}/slices`, { token })).status).toBe(401);
 });
 
-it('refuses a viewer who asks without end, and not the others with him', async () => {
+it('gives a viewer a few whole boards at once, and does not refuse the others with him', async () => {
   const { read } = writeBoard();
-  let status = 200;
-  for (let round = 0; status === 200 && round < 20; round++) {
-    const replies = await Promise.all(Array.from({ length: 40 }, () => read('slices')));
-    status = Math.max(...replies.map((reply) => reply.status));
-  }
-  expect(status).toBe(429);
+  const replies = await Promise.all(Array.from({ length: 40 }, () => read('slices')));
+  expect(replies.filter(({ status }) => status !== 429).length).toBeLessThan(10);
   const token = services.running.host.tokens.sign('board', { room: ID, user: 'ben' });
   expect((await get(`rooms/${ID}/slices`, { token })).status).toBe(200);
 });

@@ -1,10 +1,13 @@
 import type { ClassBoardsReply } from '../../../src/wire/recordings';
 import type { Host } from '../../host';
 import { Bare, Refusal, type Call, type Route, type Router } from '../../http';
+import { MAX_SNAPSHOT_BYTES } from '../connection';
 import type { BoardIds } from '../ids';
 import type { BoardRooms } from '../rooms';
 import { standingOf } from './audience';
 import { MAX_BYTES, Recording } from './recording';
+
+const LARGEST_REPLY = MAX_BYTES + MAX_SNAPSHOT_BYTES;
 
 /** Boards whose index stays in memory; another one is read anew when it is asked for. */
 const KEPT_INDEXES = 16;
@@ -65,8 +68,8 @@ export function recordingRoutes(router: Router, host: Host, ids: BoardIds, rooms
       throw new Refusal(403, 'removed from the class');
     payer.payForOpening();
     // He pays for the largest until it is there: many at once would fill the memory.
-    payer.pay(MAX_BYTES);
-    const reply = await answer(recordingOf(board)).finally(() => payer.pay(-MAX_BYTES));
+    payer.pay(LARGEST_REPLY);
+    const reply = await answer(recordingOf(board)).finally(() => payer.pay(-LARGEST_REPLY));
     payer.pay(Buffer.isBuffer(reply) ? reply.length : 0);
     return reply;
   }

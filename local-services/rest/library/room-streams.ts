@@ -1,6 +1,6 @@
 import { ReplyCode } from '../../../src/wire/rest';
 import type { Cause } from '../../../src/wire/room';
-import type { Member } from '../../classroom/member';
+import { SCREEN, type Member } from '../../classroom/member';
 import type { Room } from '../../classroom/room';
 import {
   announceEnded,
@@ -15,7 +15,7 @@ import { rtcToken } from '../entry';
 import { list, oneOf, optionalName, record } from '../fields';
 import { EDU_ROOM, SCENE_ROOM } from '../paths';
 import type { Acting, Rights } from '../rights';
-import { checkStream, readChange, SCREEN, screenOf, screensOf, uuidOf } from '../streams';
+import { checkStream, readChange, screenOf, screensOf, uuidOf } from '../streams';
 import { causeOf, malformed } from './fields';
 import type { Reach } from './reach';
 

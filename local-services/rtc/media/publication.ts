@@ -5,6 +5,7 @@ import {
   type MediaStreamTrack,
   type RTCRtpTransceiver,
 } from 'werift';
+import { MAX_DEBT_MS, type Payer } from '../../limits/costs';
 import type { Settings } from '../../settings';
 import type { Kind, Kinds } from '../kinds';
 import { MediaConnection, type ConnectionEvents } from './connection';
@@ -35,7 +36,8 @@ export class Publication {
     /** The page's name for this connection. */
     readonly p2pId: unknown,
     private readonly codec: string,
-    events: ConnectionEvents,
+    private readonly payer: Payer,
+    private readonly events: ConnectionEvents,
   ) {
     this.connection = new MediaConnection(settings, {
       up: () => {
@@ -78,6 +80,12 @@ export class Publication {
     this.connection.close();
   }
 
+  /** The most that a page sends for a class, a screen and a camera, costs half of its owner's income. */
+  private giveUp(): void {
+    this.close();
+    this.events.lost(true);
+  }
+
   /** Each negotiation reports the same tracks again; heard twice, every packet would go out twice. */
   private receive(transceiver: RTCRtpTransceiver): void {
     const source = this.sourceOf(transceiver);
@@ -90,7 +98,9 @@ export class Publication {
       if (this.isNew(track))
         track.onReceiveRtp.subscribe((packet) => {
           this.connection.heardAt = performance.now();
-          source.packet(packet);
+          this.payer.payForFrame(0);
+          if (this.payer.debt > MAX_DEBT_MS) this.giveUp();
+          else source.packet(packet);
         });
   }
 

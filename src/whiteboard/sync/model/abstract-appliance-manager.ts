@@ -205,11 +205,11 @@ export abstract class AbstractApplianceManager extends Synced {
   }
 
   putScenes(directory: ScenePath, scenes: readonly SceneDefinition[], index?: number): void {
-    const first = index !== undefined && index >= 0 ? index : undefined;
-    scenes.forEach(({ name, ppt }, i) => {
+    const added = scenes.map(({ name, ppt }) => {
       if (!name || name.includes('/')) throw new Error(`invalid scene name ${JSON.stringify(name)}`);
-      this.scenes.putScene(directory, new SceneNode(name, ppt), first === undefined ? undefined : first + i);
+      return new SceneNode(name, ppt);
     });
+    this.scenes.putScenes(directory, added, index !== undefined && index >= 0 ? index : undefined);
   }
 
   removeScenes(path: ScenePath): void {

@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest';
 import { capture, isLoadable, writeSnapshot } from '../engine/snapshot';
 import { ApplianceManager } from './appliance-manager';
+import { ApplianceNames } from './appliances/appliance-names';
 import { MAX_COMPONENTS } from './components/component-container';
+import { TextareaShape } from './components/textarea-shape';
 import type { Editable } from './index';
-import { drawRectangle, meet, select } from './testing/class';
+import { drag, drawRectangle, meet, select } from './testing/class';
 
 it.each<[operation: 'setMemberState' | 'setViewState', partial: object]>([
   ['setMemberState', { strokeColor: null }],
@@ -40,6 +42,34 @@ it('a page takes no more than it can bear, and can be emptied then', () => {
   expect(shapes()).toBe(MAX_COMPONENTS);
   board.delete();
   expect(shapes()).toBe(0);
+});
+
+it('a board takes thousands of pages at once, but not without end, and none that lies too deep', () => {
+  const board = meet(1).boards[0]!;
+  const put = (count: number, depth = 0) =>
+    board.putScenes(
+      Array<string>(depth).fill('a'),
+      Array.from({ length: count }, () => ({ name: '1' })),
+    );
+  put(9000);
+  expect(board.getSceneNames([]).at(-1)).toBe('9000');
+  expect(() => put(1000)).toThrow('too many pages');
+  expect(() => put(1, 64)).toThrow('too deep');
+});
+
+it('a long text is not copied until no page can load the board any more', () => {
+  const board = meet(1).boards[0]!;
+  const text = 'x'.repeat(20_000);
+  board.setMemberState({ currentApplianceName: ApplianceNames.text });
+  drag(board, {}, [0, 0]);
+  board.updateTextarea({ scale: 1, width: 9, height: 9, textLines: [text], originalText: text });
+  board.releaseAllTextarea();
+  const double = () => {
+    select(board, ...board.scene.components.filter((component) => component instanceof TextareaShape));
+    board.duplicate(0, 0);
+  };
+  const doubleOften = () => Array.from({ length: 13 }, double);
+  expect(doubleOften).toThrow('the board is full');
 });
 
 it('the snapshot of a board is taken, and not one with a row missing', () => {

@@ -8,6 +8,15 @@ export interface SceneGroup {
   readonly groups: readonly SceneGroup[];
 }
 
+const byName = new WeakMap<SceneGroup, ReadonlyMap<string, SceneNode>>();
+
+/** A deck is looked up page by page, so its names are read once. A new name comes with a new group. */
+export function scenesByName(group: SceneGroup): ReadonlyMap<string, SceneNode> {
+  let scenes = byName.get(group);
+  if (!scenes) byName.set(group, (scenes = new Map(group.scenes.map((scene) => [scene.name, scene]))));
+  return scenes;
+}
+
 type Change = (group: SceneGroup) => SceneGroup;
 
 /** The tree with the group at `path` changed; missing groups on the way are left missing. */
@@ -22,3 +31,8 @@ export function withGroupAt(group: SceneGroup, path: ScenePath, change: Change):
 
 export const isSamePpt = (a: SceneNode, b: SceneNode): boolean =>
   a.ppt?.src === b.ppt?.src && a.ppt?.width === b.ppt?.width && a.ppt?.height === b.ppt?.height;
+
+export const nodesIn = ({ scenes, groups }: SceneGroup): SceneNode[] => [
+  ...scenes,
+  ...groups.flatMap(nodesIn),
+];

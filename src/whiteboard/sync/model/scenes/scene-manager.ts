@@ -2,7 +2,7 @@ import { Synced } from '../../engine/index';
 import type { PptRecord } from '../components/background-image';
 import { SceneNode } from '../components/scene-node';
 import { declare } from '../schema/declare';
-import { isSamePpt, withGroupAt, type SceneGroup } from './scene-group';
+import { isSamePpt, nodesIn, scenesByName, withGroupAt, type SceneGroup } from './scene-group';
 import { textOfPath, type ScenePath } from './scene-path';
 
 /** A scene as callers put it. Further fields may ride along. */
@@ -14,6 +14,13 @@ export interface SceneDefinition {
 
 /** A board always has a page; this is the first one. */
 const FIRST_SCENE = 'init';
+
+/** Of the whole board, and of directories on the way to one of them. Every page lists them all. */
+const MAX_SCENES = 10_000;
+const MAX_DIRECTORIES = 20;
+
+const namesIn = ({ scenes, groups }: SceneGroup): Map<string, number> =>
+  new Map([...scenes, ...groups].map(({ name }) => [name, 0]));
 
 /** All pages, in directories, and the one that the room shows. */
 export class SceneManager extends Synced {
@@ -42,7 +49,8 @@ export class SceneManager extends Synced {
   }
 
   getScene(path: ScenePath): SceneNode | undefined {
-    return this.findSceneGroup(path.slice(0, -1))?.scenes.find((scene) => scene.name === path.at(-1));
+    const group = this.findSceneGroup(path.slice(0, -1));
+    return group && scenesByName(group).get(path.at(-1) ?? '');
   }
 
   /** Where a page is now; none when it was removed. */
@@ -69,17 +77,39 @@ export class SceneManager extends Synced {
     return this.collectScenes(this.rootSceneGroup, [], []);
   }
 
+  listNodes(): SceneNode[] {
+    return nodesIn(this.rootSceneGroup);
+  }
+
+  putScene(directory: ScenePath, scene: SceneNode, index?: number): void {
+    this.putScenes(directory, [scene], index);
+  }
+
   /**
    * Two members may put the same page at once, and a courseware is put again when it is reopened. The
    * same slide keeps the old page with its drawings, another slide replaces it, and a blank page gets
    * a free name.
    */
-  putScene(directory: ScenePath, scene: SceneNode, index?: number): void {
+  putScenes(directory: ScenePath, added: readonly SceneNode[], index?: number): void {
+    if (!added.length) return;
+    if (this.listNodes().length + added.length > MAX_SCENES) throw new Error('the board has too many pages');
     const group = this.makeSceneGroup(directory);
-    const known = group.scenes.find(({ name }) => name === scene.name);
-    if (known && scene.ppt && isSamePpt(known, scene)) return;
-    if (known && scene.ppt) this.replace(directory, known, scene);
-    else this.insertScene(directory, scene, index);
+    const scenes = [...group.scenes];
+    const known = new Map(scenesByName(group));
+    const taken = namesIn(group);
+    added.forEach((scene, i) => {
+      const old = known.get(scene.name);
+      if (old && scene.ppt && isSamePpt(old, scene)) return;
+      if (old && scene.ppt) {
+        scenes[scenes.indexOf(old)] = scene;
+        if (old === this.currentScene) this.currentSceneCache = scene;
+      } else {
+        scene.name = this.findNextName(taken, scene.name);
+        scenes.splice(index === undefined ? scenes.length : index + i, 0, scene);
+      }
+      known.set(scene.name, scene);
+    });
+    this.changeGroup(directory, (before) => ({ ...before, scenes }));
   }
 
   /** A scene, or a directory with all that it holds. What isn't there needs no removal. */
@@ -139,14 +169,6 @@ export class SceneManager extends Synced {
     this.rootSceneGroup = withGroupAt(this.rootSceneGroup, path, change);
   }
 
-  private replace(directory: ScenePath, known: SceneNode, scene: SceneNode): void {
-    this.changeGroup(directory, (group) => ({
-      ...group,
-      scenes: group.scenes.map((other) => (other === known ? scene : other)),
-    }));
-    if (known === this.currentScene) this.currentSceneCache = scene;
-  }
-
   private cleanIfSceneGroupEmpty(path: ScenePath): void {
     const group = this.findSceneGroup(path);
     if (!path.length || !group || !this.isSceneGroupEmpty(group)) return;
@@ -171,6 +193,7 @@ export class SceneManager extends Synced {
 
   /** Makes what is missing on the way. */
   private makeSceneGroup(path: ScenePath): SceneGroup {
+    if (path.length > MAX_DIRECTORIES) throw new Error('the page lies too deep');
     path.forEach((name, depth) => {
       const way = path.slice(0, depth + 1);
       if (this.getScene(way)) throw new Error(`${textOfPath(way)} is a scene and holds no others`);
@@ -185,7 +208,7 @@ export class SceneManager extends Synced {
 
   private insertScene(directory: ScenePath, scene: SceneNode, index?: number): void {
     this.changeGroup(directory, (group) => {
-      scene.name = this.findNextName(group, scene.name);
+      scene.name = this.findNextName(namesIn(group), scene.name);
       return { ...group, scenes: group.scenes.toSpliced(index ?? group.scenes.length, 0, scene) };
     });
   }
@@ -217,14 +240,22 @@ export class SceneManager extends Synced {
     return undefined;
   }
 
-  /** The name itself when it is free, else with the next free number at its end. */
-  private findNextName(group: SceneGroup, name: string): string {
-    const taken = new Set([...group.scenes, ...group.groups].map((child) => child.name));
-    if (!taken.has(name)) return name;
+  /**
+   * The name itself when it is free, else with the next free number at its end. It is taken then. Each taken name
+   * leads to the number that was free after it: thousands of equal ones would else be tried in turn.
+   */
+  private findNextName(taken: Map<string, number>, name: string): string {
     const [, stem = '', digits = ''] = /^(.*?)(\d{0,9})$/s.exec(name) ?? [];
-    let number = Number(digits) + 1;
-    while (taken.has(`${stem}${number}`)) number++;
-    return `${stem}${number}`;
+    const passed: string[] = [];
+    let number = Number(digits);
+    let free = name;
+    while (taken.has(free)) {
+      passed.push(free);
+      number = taken.get(free) || number + 1;
+      free = `${stem}${number}`;
+    }
+    for (const other of [...passed, free]) taken.set(other, number + 1);
+    return free;
   }
 
   private createSceneGroup(name: string): SceneGroup {

@@ -8,6 +8,33 @@ import { shellOf } from '../components/scene-node';
 import { declare } from '../schema/declare';
 import { recordCreation } from '../undo/record';
 
+/** Of all pages together. Their snapshot has at most twice as many bytes, and the service still takes that. */
+const MAX_WEIGHT = 30_000_000;
+
+const weights = new WeakMap<object, number>();
+
+/** About the bytes of plain data in a snapshot. It is never changed, so each piece is weighed once. */
+function weightOf(value: unknown): number {
+  if (typeof value === 'string') return 3 * value.length;
+  if (typeof value !== 'object' || value === null || value instanceof Synced) return 12;
+  const known = weights.get(value);
+  if (known !== undefined) return known;
+  const items: unknown[] = Array.isArray(value) ? value : Object.entries(value).flat();
+  const weight = items.reduce<number>((sum, item) => sum + weightOf(item), 0);
+  weights.set(value, weight);
+  return weight;
+}
+
+/** Copies of copies double what there is with each action, however little their author has sent. */
+function assertBearable(copies: readonly Editable[], { scenes }: AbstractApplianceManager): void {
+  const components = scenes.listNodes().flatMap((scene) => scene.components);
+  const weight = [...components, ...copies].reduce(
+    (sum, { $values }) => $values.reduce<number>((own, value) => own + weightOf(value), sum),
+    0,
+  );
+  if (weight > MAX_WEIGHT) throw new Error('the board is full');
+}
+
 /** Copied components, apart from any scene. */
 export class CopyBuffer extends Synced {
   declare components: readonly ComponentSnapshot[];
@@ -31,6 +58,7 @@ export class CopyBuffer extends Synced {
     const copies = this.components.map((snapshot) => reviveComponent(context, snapshot, true));
     const box = shellOf(copies);
     if (!box) return copies;
+    assertBearable(copies, context);
     for (const copy of copies) {
       copy.originX += x - box.originX - box.width / 2;
       copy.originY += y - box.originY - box.height / 2;
