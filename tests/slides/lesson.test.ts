@@ -206,7 +206,7 @@ it(
     );
     await tom.getByText('4/6').waitFor();
     release();
-    await tom.getByText('6/6').waitFor();
+    await expect.poll(() => tom.getByText('6/6').isVisible()).toBe(true);
     await allRead([tom], 'a');
   },
   LESSON_TIMEOUT,
