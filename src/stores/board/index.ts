@@ -86,7 +86,7 @@ export class BoardStore extends BoardPermissions {
     await this.reported(this.aClassJoinBoard(options));
     const room = this.room!;
     if (this.userRole === EduRoleTypeEnum.teacher) {
-      BizLogger.info('setView Mode', this.userRole);
+      console.log('setView Mode', this.userRole);
       room.setViewMode(ViewMode.Broadcaster);
     }
     const isHost = isHostRole(this.userRole);
@@ -112,7 +112,7 @@ export class BoardStore extends BoardPermissions {
     await previous?.destroy().catch((error: unknown) => BizLogger.warn('[board] old room', error));
     BizLogger.info('[breakout board] join', withoutToken(options));
     const { boardRegion: region } = this;
-    BizLogger.info('boardRegion : ', region, ' region ', region);
+    console.log('boardRegion : ', region, ' region ', region);
     const { roomInfo, isAssistant } = this.appStore.roomStore;
     const cursorAdapter = new CursorTool();
     await client.join({

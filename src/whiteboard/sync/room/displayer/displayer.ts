@@ -263,14 +263,17 @@ export abstract class DisplayerImplement<Callbacks extends DisplayerCallbacks = 
     return { isWritable: () => false, now: () => Date.now(), remove: refuse, update: refuse };
   }
 
+  createBezierCurvePainter(painterClass?: typeof BezierCurvePainter): BezierCurvePainter | null {
+    return painterClass ? new painterClass(SAMPLE_RATIOS) : null;
+  }
+
   /** A second node comes after a reconnection to a newer model: the views and their cameras stay. */
   protected updateLibraryNode(libraryNode: LibraryNode, hooks: RoomHooks): void {
     this.libraryNode = libraryNode as LibraryNode<DrawingModules>;
     const { modules, appVersion } = this.libraryNode;
     const { plugins, renderEngine } = this.displayerOptions;
     this.dynamicPpt = modules.TavlaRender.createDynamicPpt(this.slideOptions(hooks));
-    const { BezierCurvePainter } = modules.TavlaRender;
-    this.bezierCurvePainter = BezierCurvePainter ? new BezierCurvePainter(SAMPLE_RATIOS) : null;
+    this.bezierCurvePainter = this.createBezierCurvePainter(modules.TavlaRender.BezierCurvePainter);
     const context = Object.freeze({
       appVersion,
       applianceManager: this.applianceManager,
