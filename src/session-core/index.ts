@@ -17,7 +17,6 @@ export {
   EnumChatState,
   EnumOnlineState,
   EnumVideoState,
-  isHostRole,
   LocalVideoRenderState,
   MediaEncryptionMode,
   NetworkQuality,

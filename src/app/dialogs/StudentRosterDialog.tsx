@@ -8,7 +8,7 @@ import {
   useStreamListContext,
   useUserListContext,
 } from '../../stores';
-import { type RosterAction, StudentRoster, transI18n } from '../../ui-kit';
+import { type RosterAction, StudentRoster } from '../../ui-kit';
 import { logFailure } from '../log-failure';
 import { KickDialog } from './KickDialog';
 import { studentRows } from './student-rows';
@@ -37,7 +37,6 @@ export const StudentRosterDialog = observer(function StudentRosterDialog({ id }:
   };
   return (
     <StudentRoster
-      title={transI18n('scaffold.student_list')}
       isDraggable
       {...{ localUserUuid, teacherName, assistantNames }}
       role={myRole}

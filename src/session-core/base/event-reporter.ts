@@ -38,6 +38,9 @@ const tickKey = (event: string, category: string, api = ''): string => `${event}
  * as online. Nobody waits for a report, and one that fails changes nothing.
  */
 export class EventReporter extends ApiBase {
+  readonly version = VERSION;
+  /** On the desktop too. */
+  readonly platform = 'web';
   connectionState = 'CONNECTING';
   sid = '';
   rid = '';
@@ -154,7 +157,8 @@ export class EventReporter extends ApiBase {
     vs: ReportPoint['vs'],
     labels: Record<string, unknown>,
   ): Promise<unknown> {
-    const head = { ctype: 'tovraClass', platform: 'web', version: VERSION, appId: this.appId };
+    const { platform, version, appId } = this;
+    const head = { ctype: 'tovraClass', platform, version, appId };
     const reply = this.post({ m, ls: { ...head, ...labels }, vs });
     // Without this, a missing report host would flood the page with unhandled rejections.
     reply.catch(() => {});

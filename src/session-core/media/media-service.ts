@@ -154,7 +154,7 @@ export class MediaService extends Emitter<MediaServiceEvents> {
   }
 
   async joinSubChannel(join: ChannelJoin): Promise<void> {
-    if (!join.channel) throw new GenericError('channelName is invalid');
+    if (!join.channel) throw 'channelName is invalid';
     await this.sdkWrapper.joinSubChannel(join);
   }
 

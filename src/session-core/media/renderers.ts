@@ -164,6 +164,7 @@ export class RemoteUserRenderer extends UserRenderer {
     this.engine?.setupRemoteVideo(this.uid, element, this.channel);
     this.engine?.setupViewContentMode(this.uid, fit ? FIT : FILL, this.channel);
     this.show(fit ? { element, options: { fit: 'contain' } } : { element });
+    if (this.videoTrack) console.log('play remote video', this.videoTrack.getTrackId?.(), element.id);
   }
 
   override stop(): void {

@@ -1,7 +1,7 @@
 import { action, computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { applianceToToolMap } from '../../services/board-tools';
-import { isHostRole } from '../../session-core';
+import { isHostRole } from '../../session-core/enums';
 import { RoomPhase, type GlobalState, type Room } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import type { BoardClient } from './board-client';

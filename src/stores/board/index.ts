@@ -3,7 +3,8 @@ import '../../base/own-mobx';
 import { actionBound, compareStructural, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { reportService } from '../../services/report-service';
-import { EduRoleTypeEnum, GenericErrorWrapper, isHostRole } from '../../session-core';
+import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import { isHostRole } from '../../session-core/enums';
 import {
   RoomPhase,
   ViewMode,

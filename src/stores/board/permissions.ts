@@ -1,6 +1,7 @@
 import { actionBound, makeObservable, runInAction, when } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
-import { EduRoleTypeEnum, GenericErrorWrapper, isHostRole } from '../../session-core';
+import { EduRoleTypeEnum, GenericErrorWrapper } from '../../session-core';
+import { isHostRole } from '../../session-core/enums';
 import { ApplianceNames, type GlobalState } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import type { BoardClient } from './board-client';

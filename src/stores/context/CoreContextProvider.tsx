@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { AppStore, type Launcher } from '../root/app-store';
 import type { AppStoreParams } from '../root/params';
 import { CoreContext } from './core-context';
@@ -18,9 +18,6 @@ interface CoreContextProviderProps {
 
 /** Makes the stores of one launched classroom; later props don't change them. */
 export function CoreContextProvider({ params, dom, controller, children }: CoreContextProviderProps) {
-  const [store] = useState(() => new AppStore(params, dom, controller));
-  useEffect(() => {
-    globalThis.globalStore = store;
-  }, [store]);
+  const [store] = useState(() => (globalThis.globalStore = new AppStore(params, dom, controller)));
   return <CoreContext value={store}>{children}</CoreContext>;
 }

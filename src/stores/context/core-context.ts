@@ -3,11 +3,8 @@ import type { AppStore } from '../root/app-store';
 
 export const CoreContext = createContext<AppStore | undefined>(undefined);
 
-export function useAppStore(): AppStore {
-  const store = useContext(CoreContext);
-  if (!store) throw new Error('the stores are only there below a CoreContextProvider');
-  return store;
-}
+/** Below a `CoreContextProvider`. */
+export const useAppStore = (): AppStore => useContext(CoreContext)!;
 
 export const useBoardStore = () => useAppStore().boardStore;
 export const useMediaStore = () => useAppStore().mediaStore;

@@ -1,5 +1,6 @@
 import { computed, makeObservable, observable, observableRef } from 'mobx';
-import { type EduManager, EduRoleTypeEnum, isHostRole } from '../../session-core';
+import { type EduManager, EduRoleTypeEnum } from '../../session-core';
+import { isHostRole } from '../../session-core/enums';
 import type { EncoderConfig } from '../../session-core/media/options';
 import type { RoomPropertyRecord } from '../../session-core/room/records';
 import { IntervalHost } from '../interval-host';

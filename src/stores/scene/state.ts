@@ -1,6 +1,7 @@
 import { action, computed, makeObservable, observable, observableRef } from 'mobx';
 import { ClassState } from '../../services/enums';
-import { EduRoleType, EduVideoSourceType, isHostRole } from '../../session-core';
+import { EduRoleType, EduVideoSourceType } from '../../session-core';
+import { isHostRole } from '../../session-core/enums';
 import type { MediaService } from '../../session-core/media/media-service';
 import type { EncoderConfig } from '../../session-core/media/options';
 import type { LocalUserRenderer, RemoteUserRenderer } from '../../session-core/media/renderers';

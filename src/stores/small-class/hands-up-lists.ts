@@ -1,5 +1,6 @@
 import { computed, computedStruct, makeObservable } from 'mobx';
-import { EduRoleType, EduRoleTypeEnum, EduSceneType, isHostRole } from '../../session-core';
+import { EduRoleType, EduRoleTypeEnum, EduSceneType } from '../../session-core';
+import { isHostRole } from '../../session-core/enums';
 import type { EduUser } from '../../session-core/room/records';
 import type { RoomProperties } from '../../wire/room';
 import type { BoardStore } from '../board';

@@ -1,5 +1,6 @@
 import { computed, makeObservable } from 'mobx';
-import { EduRoleType, EduRoleTypeEnum, EduVideoSourceType, isHostRole } from '../../session-core';
+import { EduRoleType, EduRoleTypeEnum, EduVideoSourceType } from '../../session-core';
+import { isHostRole } from '../../session-core/enums';
 import type { EduStream, EduUser } from '../../session-core/room/records';
 import type { RoomStore } from '../room';
 import type { RoomInfo } from '../root/params';

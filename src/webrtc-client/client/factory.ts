@@ -53,8 +53,8 @@ function checkConfig(config: ClientConfig): void {
 
 /** The account at the relay is nobody else's business. */
 function reportable(config: ClientConfig) {
-  const { username: _username, password: _password, ...relay } = config.turnServer ?? {};
-  return { ...config, ...(config.turnServer && { turnServer: relay }) };
+  const { turnServer } = config;
+  return { ...config, ...(turnServer && { turnServer: { ...turnServer, username: null, password: null } }) };
 }
 
 function createClient(config: ClientConfig = { codec: 'vp8', mode: 'rtc' }): OrvanaRTCClient {

@@ -53,7 +53,7 @@ function checkRequest({ appid, channel, token, uid, optionalInfo }: JoinRequest)
 }
 
 export const joinChannel = (client: OrvanaRTCClient, request: JoinRequest): Promise<number> =>
-  reported(client, 'JOIN', [request.appid, request.channel, request.uid], async () => {
+  reported(client, 'JOIN', [request.appid, request.channel, null, request.uid], async () => {
     checkRequest(request);
     logger.info(`[${client._clientId}] start join channel ${request.channel}`);
     await waitForLeave(client);

@@ -92,6 +92,8 @@ export abstract class ClassDevices extends MainChannel {
     EduLogger.info('[orvana-web] invoke web#openMicrophone');
     const track = await this.acquireMicrophoneTrack('microphoneTrack', options);
     if (!track) return;
+    track.stop();
+    EduLogger.info(`[orvana-web] create audio track stop playback [${track.getTrackId()}] success`);
     await this.orClose(this.microphone, track, async () => {
       if (this.hasMicrophone === undefined) await this.lookForMicrophones();
       if (this.joined && this.publishedAudio) await this.send(track, 'audio track');
