@@ -158,10 +158,10 @@ export abstract class LocalTrack extends Track<LocalTrackEvents> {
     };
     this._isWanted = this._originMediaStreamTrack.enabled = enabled;
     const tag = `[${this.getTrackId()}]`;
+    if (enabled !== this._enabled) logger.info(`${tag} start setEnabled`, enabled);
     try {
       const isChanged = await this._inTurn(async () => {
         if (enabled === this._enabled || enabled !== this._isWanted) return false;
-        logger.info(`${tag} start setEnabled`, enabled);
         await change?.();
         this._enabled = enabled;
         this._switches++;
