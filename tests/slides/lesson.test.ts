@@ -207,7 +207,7 @@ it(
     await tom.getByText('4/6').waitFor();
     release();
     await tom.getByText('6/6').waitFor();
-    await allRead([tom], 'a');
+    await expect.poll(() => readSlide(tom)).toEqual(['a']);
   },
   LESSON_TIMEOUT,
 );
