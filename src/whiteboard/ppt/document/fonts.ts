@@ -1,4 +1,3 @@
-import { untilItComes } from '../../../base/missing-files';
 import { hosts } from '../../../wire/settings';
 import type { UserFonts } from '../style';
 
@@ -50,12 +49,10 @@ export function loadSubsetFonts(base: string, uuid: string, fonts: readonly Pack
   document.head.append(Object.assign(document.createElement('meta'), { id }));
   for (const { src, fontFamily, fontStyle = 'normal', fontWeight = 'normal' } of fonts) {
     if (!src) continue;
-    const [name, url] = [`${fontFamily}-${uuid}`, `${base}/fonts/${src}`];
-    const look = { style: fontStyle, weight: `${fontWeight}` };
-    // The browser fetches it with the first text in it, and only once.
-    const face = new FontFace(name, `url(${cssString(url)})`, look);
-    face.loaded.catch(() => loadFace(name, url, look));
-    document.fonts.add(face);
+    const source = `url(${cssString(`${base}/fonts/${src}`)})`;
+    document.fonts.add(
+      new FontFace(`${fontFamily}-${uuid}`, source, { style: fontStyle, weight: `${fontWeight}` }),
+    );
   }
 }
 
@@ -70,12 +67,9 @@ export const hasUserFont = (family: string, userFonts?: UserFonts): boolean =>
 async function loadFace(family: string, url: string | undefined, descriptors?: FontFaceDescriptors) {
   if (!url) return void started.delete(family);
   try {
-    const { status, file } = await untilItComes(async () => {
-      const response = await fetch(url, { cache: 'force-cache' });
-      return { status: response.status, file: response.ok ? await response.arrayBuffer() : undefined };
-    });
-    if (!file) throw new Error(`status ${status}`);
-    document.fonts.add(await new FontFace(family, file, descriptors).load());
+    const response = await fetch(url, { cache: 'force-cache' });
+    if (!response.ok) throw new Error(`status ${response.status}`);
+    document.fonts.add(await new FontFace(family, await response.arrayBuffer(), descriptors).load());
   } catch (error) {
     console.warn(`${family} load error font`, error);
   }

@@ -34,6 +34,7 @@ export class ViewerState implements SlideStateAdapter {
   isSidebarShown = false;
   isNoteShown = false;
   private deck: PptDocument | undefined = undefined;
+  private isClosed = false;
   private readonly missing = new MissingFile(() => void this.goTo(this.index));
 
   constructor(private readonly source: ViewerSource) {
@@ -60,13 +61,14 @@ export class ViewerState implements SlideStateAdapter {
     this.isLoading = true;
     const slide = await this.loadSlide(page, index);
     if (slide) this.missing.forget();
-    else this.missing.failed();
+    else if (!this.isClosed) this.missing.failed();
     runInAction(() => Object.assign(this, { slide, index, isLoading: false, isNoteShown: false }));
     const notes = await this.loadNotes(page, index);
     if (index === this.index) runInAction(() => (this.notes = notes));
   }
 
   close(): void {
+    this.isClosed = true;
     this.missing.forget();
   }
 
