@@ -9,8 +9,8 @@ import { isUserRefusal } from './device-error';
  */
 export class DeviceWish {
   isWanted = false;
-  /** The last one, until the room has heard of it. What the room says meanwhile is behind the user. */
-  private click?: { isOn: boolean };
+  /** The last one. What the room says before it has heard of it is behind the user. */
+  private click = { isOn: false, isHeard: true };
   private telling: Promise<void> = Promise.resolve();
   private closings = 0;
   private opening?: Promise<void>;
@@ -24,32 +24,35 @@ export class DeviceWish {
   }
 
   get isSwitchedOn(): boolean {
-    return this.click?.isOn === true;
+    return this.click.isOn && !this.click.isHeard;
   }
 
   get isSwitchedOff(): boolean {
-    return this.click?.isOn === false;
+    return !this.click.isOn && !this.click.isHeard;
   }
 
-  /** The step tells the service, once there is something to be seen or heard. */
-  async switchOn(step: () => Promise<void>): Promise<void> {
-    const click = { isOn: true };
+  /**
+   * The step tells the service, once there is something to be seen or heard. It may fail late, and must
+   * leave the device to the next click when that switched it on again.
+   */
+  async switchOn(step: (isOnAgain: () => boolean) => Promise<void>): Promise<void> {
+    const click = { isOn: true, isHeard: false };
     this.click = click;
     try {
-      await step();
+      await step(() => this.click !== click && this.click.isOn);
     } finally {
-      this.forget(click);
+      click.isHeard = true;
     }
   }
 
   /** Whoever clicked hears when the service doesn't answer. It is told again until it has heard. */
   async switchOff(): Promise<void> {
-    const click = { isOn: false };
+    const click = { isOn: false, isHeard: false };
     this.click = click;
     void untilHeard(
       () => this.tell(false),
-      () => this.click === click,
-    ).then(() => this.forget(click));
+      () => this.click === click && !click.isHeard,
+    ).then(() => (click.isHeard = true));
     await this.telling;
   }
 
@@ -59,8 +62,8 @@ export class DeviceWish {
   }
 
   /** The room knows better than the user's last click. */
-  forget(click = this.click): void {
-    if (click === this.click) this.click = undefined;
+  forget(): void {
+    this.click.isHeard = true;
   }
 
   /** One after the other: what the user wanted last has to arrive last. */

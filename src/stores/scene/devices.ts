@@ -105,7 +105,7 @@ export abstract class SceneDevices extends SceneWork {
   async unmuteLocalCamera(): Promise<void> {
     BizLogger.info('[demo] [local] unmuteLocalCamera');
     await this.switchOwn('unmuteLocalCamera', 'openingCamera', () =>
-      this.wishes.camera.switchOn(() => this.turnCameraOn()),
+      this.wishes.camera.switchOn((isOnAgain) => this.turnCameraOn(isOnAgain)),
     );
   }
 
@@ -120,7 +120,7 @@ export abstract class SceneDevices extends SceneWork {
   async unmuteLocalMicrophone(): Promise<void> {
     BizLogger.info('[demo] [local] unmuteLocalMicrophone');
     await this.switchOwn('unmuteLocalMicrophone', 'loadingMicrophone', () =>
-      this.wishes.microphone.switchOn(() => this.turnMicrophoneOn()),
+      this.wishes.microphone.switchOn((isOnAgain) => this.turnMicrophoneOn(isOnAgain)),
     );
   }
 
@@ -194,17 +194,17 @@ export abstract class SceneDevices extends SceneWork {
     if (update) await inTime(update, SERVICE_PATIENCE, 'the classroom service does not answer');
   }
 
-  private async turnCameraOn(): Promise<void> {
+  private async turnCameraOn(isOnAgain: () => boolean): Promise<void> {
     const opening = this.openCamera(this.videoEncoderConfiguration);
     const steps = await Promise.allSettled([opening, this.wishes.camera.tell(true)]);
     const failure = steps.find((step) => step.status === 'rejected');
     if (!failure) return;
-    if (steps[1].status === 'rejected' || !isAwaited(failure.reason))
+    if (!isOnAgain() && (steps[1].status === 'rejected' || !isAwaited(failure.reason)))
       await this.backOut('camera', this.closeCamera());
     throw failure.reason;
   }
 
-  private async turnMicrophoneOn(): Promise<void> {
+  private async turnMicrophoneOn(isOnAgain: () => boolean): Promise<void> {
     let absence: unknown;
     try {
       await this.openMicrophone().catch((error: unknown) => {
@@ -215,7 +215,7 @@ export abstract class SceneDevices extends SceneWork {
       if (!this.wishes.microphone.isWanted) return;
       await this.wishes.microphone.tell(true);
     } catch (error) {
-      await this.backOut('microphone', this.closeMicrophone());
+      if (!isOnAgain()) await this.backOut('microphone', this.closeMicrophone());
       throw error;
     }
     if (absence) throw absence;

@@ -153,6 +153,22 @@ test.each([
   },
 );
 
+test.each([
+  ['camera', 'muteVideo', 'unmuteVideo'],
+  ['microphone', 'muteAudio', 'unmuteAudio'],
+] as const)('a click on the %s that fails late leaves it to the next click', async (device, mute, unmute) => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  await tom.act(() => tom.scene[mute](tom.uuid));
+  tom.media.hold = () => new Promise<void>((resolve) => setTimeout(resolve, 300));
+  const { userService } = tom.scene.roomManager!;
+  vi.spyOn(userService!, 'updateMainStreamState').mockRejectedValueOnce(new Error('no line'));
+  const click = () => tom.act(() => tom.scene[unmute](tom.uuid));
+  const ends = await Promise.allSettled([click(), click()]);
+  expect(ends.map(({ status }) => status)).toEqual(['rejected', 'fulfilled']);
+  expect(tom.media[device]).toBe(true);
+  await tom.store.destroy();
+});
+
 test('who closes his stream is dark and silent at once, however long the service takes', async () => {
   const tom = await Member.inClass('tom', { role: Role.teacher });
   const devices = () => [tom.media.camera, tom.media.microphone];
