@@ -4,8 +4,8 @@ import type { EduClassroomManager } from '../../session-core/room/classroom-mana
 import type { EduStream, EduUser } from '../../session-core/room/records';
 
 /**
- * What the service says of the class. Only this folder writes it: all others read it at the scene store, and ask the
- * service for a change.
+ * What the service says of the class. Only this folder writes it, and the scene store a switch that the service has
+ * taken; all others read it there.
  */
 export class ClassRecord {
   userList: EduUser[] = [];

@@ -41,7 +41,7 @@ test('two quick clicks open one dialog of windows, and a second share leaves the
   const window = { ownerName: 'Editor', name: 'notes', windowId: 5, image: Uint8Array.of(1) };
   fake.results.getScreenWindowsInfo = [window];
   await Promise.all([member.scene.startOrStopSharing(), member.scene.startOrStopSharing()]);
-  expect(member.told).toEqual(['screen-share']);
+  await vi.waitFor(() => expect(member.told).toEqual(['screen-share']));
 
   const sharing = member.scene.startNativeScreenShareBy(5);
   await vi.waitFor(() => expect(fake.names).toContain('videoSourceJoin'));

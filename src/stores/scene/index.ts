@@ -217,7 +217,7 @@ export class SceneStore extends SceneRtc {
   private async allowChat(allowed: boolean): Promise<void> {
     const request = eduSDKApi.muteChat({ roomUuid: this.roomUuid, muteChat: allowed ? 0 : 1 });
     await orExplain(this.appStore.uiStore, request);
-    await this.untilService(() => this.canChatting === allowed);
+    runInAction(() => (this.appStore.roomStore.record.canChatting = allowed));
   }
 
   private async attempt(request: Promise<unknown>): Promise<void> {

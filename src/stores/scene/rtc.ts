@@ -48,7 +48,8 @@ export abstract class SceneRtc extends NativeSharing {
 
   async startOrStopSharing(): Promise<void> {
     if (this.isWeb) await (this.sharing ? this.stopWebSharing() : this.startWebSharing());
-    else await (this.sharing ? this.stopNativeSharing() : this.showScreenShareWindowWithItems());
+    else if (this.sharing) await this.stopNativeSharing();
+    else void this.showScreenShareWindowWithItems();
   }
 
   /** A second click while the browser still asks for the screen would open a second dialog. */
