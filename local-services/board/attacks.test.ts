@@ -50,6 +50,7 @@ const GRANT = { grantUsers: ['amy2'] };
 const ACTIONS: [m: string, p: Json[], without: string, granted: string][] = [
   ['setMemberStateWithCommitter', [{ strokeColor: [1, 2, 3] }], 'act', 'act'],
   ['setViewState', [{ mode: 'follower' }], 'act', 'act'],
+  ['setViewState', [{ page: '1.1.0' }], 'act', 'act'],
   ['cleanCurrentScene', [false], 'void', 'act'],
   ['insertImage', [{ uuid: 'a' }], 'void', 'act'],
   ['releaseAllTextarea', [], 'void', 'act'],
@@ -58,6 +59,7 @@ const ACTIONS: [m: string, p: Json[], without: string, granted: string][] = [
   ['setGlobalState', [GRANT], 'void', 'void'],
   ['setGlobalState', [{ $: 1, v: GRANT }], 'void', 'void'],
   ['setGlobalState', [{ grantUsers: { $: 0 } }], 'void', 'void'],
+  ['setGlobalState', [{ 'grantUsers/amy2': 'tom' }], 'void', 'void'],
   ['setViewState', [{ mode: 'broadcaster' }], 'void', 'void'],
 ];
 

@@ -29,31 +29,37 @@ const MAX_OWN_LENGTH = 1000;
 const isRecord = (value: Json | undefined): value is Record<string, Json> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** A field of the first argument as the model will read it: a record may travel inside `{$: 1, v}`. */
-function fieldOf({ p: [first] }: Action, name: string): Json | undefined {
+/** The first argument as the model will read it: a record may travel inside `{$: 1, v}`. */
+function recordIn({ p: [first] }: Action): Record<string, Json> {
   const record = isRecord(first) && Object.hasOwn(first, '$') ? first.v : first;
-  return isRecord(record) ? record[name] : undefined;
+  return isRecord(record) ? record : {};
 }
 
 const calls = (action: Action, operation: string): boolean => action.t === 'act' && action.m === operation;
 
 const grantsIn = (action: Action): Json | undefined =>
-  calls(action, 'setGlobalState') ? fieldOf(action, 'grantUsers') : undefined;
+  calls(action, 'setGlobalState') ? recordIn(action).grantUsers : undefined;
+
+/** Beside the list itself, pages keep there whose word on each user was the last. */
+const isAboutGrants = (action: Action): boolean =>
+  calls(action, 'setGlobalState') &&
+  Object.keys(recordIn(action)).some((key) => key.startsWith('grantUsers'));
 
 /** It moves everybody's camera. */
 const broadcasts = (action: Action): boolean =>
-  calls(action, 'setViewState') && fieldOf(action, 'mode') === 'broadcaster';
+  calls(action, 'setViewState') && recordIn(action).mode === 'broadcaster';
 
 /** It says where the drawing that follows belongs, and must not be lost before it. */
 const namesPage = (action: Action): boolean =>
-  calls(action, 'setViewState') && fieldOf(action, 'page') !== undefined;
+  calls(action, 'setViewState') && recordIn(action).page !== undefined;
 
-export const isOwnAffair = (action: Action): boolean =>
+const isForAnybody = (action: Action): boolean =>
   action.t === 'act' &&
   OWN_AFFAIRS.has(action.m) &&
   !broadcasts(action) &&
-  !namesPage(action) &&
   JSON.stringify(action.p).length <= MAX_OWN_LENGTH;
+
+export const isOwnAffair = (action: Action): boolean => isForAnybody(action) && !namesPage(action);
 
 /** Who may change one whiteboard: the staff, and whom they have written into its `grantUsers`. */
 export class BoardRights {
@@ -75,8 +81,9 @@ export class BoardRights {
     // It ends a stroke when the permission ends, but also shows its author's pointer to everybody.
     if (calls(action, 'cancelPencilPainting') && !this.onceGranted.has(visitor.userId))
       return this.hasPen(visitor);
-    if (isOwnAffair(action)) return true;
-    return this.hasPen(visitor) && grantsIn(action) === undefined && !broadcasts(action);
+    // Who gets the pen back at this moment would else draw on the page before.
+    if (isForAnybody(action)) return true;
+    return this.hasPen(visitor) && !isAboutGrants(action) && !broadcasts(action);
   }
 
   /** For each action that is logged with its effect. */

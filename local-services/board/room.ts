@@ -212,13 +212,14 @@ export class BoardRoom {
     const { c, p } = message;
     const { visitor } = session;
     const isOwn = isOwnAffair(message);
+    const draws = !isOwn && this.rights.hasPen(visitor);
     const isAllowed = this.rights.allows(visitor, message) && (visitor.isPresent() || isOwn);
     // It stays in his own page, which learns what was taken when it reconnects.
-    const isPassedOver = this.isShutTo(visitor, isAllowed && !isOwn);
+    const isPassedOver = this.isShutTo(visitor, isAllowed && draws);
     if (session.isBehind && !isPassedOver) return session.connection?.close(1012);
     if (isPassedOver) return void Object.assign(session, { ack: c, isBehind: true });
     if (!isAllowed) this.add({ a, s, k: 'void', c });
-    else if (message.t === 'act') this.add({ a, s, k: 'act', c, m: message.m, p }, !isOwn);
+    else if (message.t === 'act') this.add({ a, s, k: 'act', c, m: message.m, p }, draws);
     else this.add({ a, s, k: 'evt', c, n: message.n, p: message.p }, true);
     session.ack = c;
     if (isAllowed) this.rights.follow(message);

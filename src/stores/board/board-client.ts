@@ -182,9 +182,17 @@ export class BoardClient extends Emitter<BoardClientEvents> {
   }
 
   private callbacks(): RoomCallbackTable {
+    // Whoever closes a tab leaves it in the same moment.
+    const mendLists = () => queueMicrotask(() => this.lists?.writeAgain());
     return {
-      onPhaseChanged: (phase) => void this.emit('onPhaseChanged', phase),
-      onRoomStateChanged: (changed) => void this.emit('onRoomStateChanged', changed),
+      onPhaseChanged: (phase) => {
+        this.emit('onPhaseChanged', phase);
+        mendLists();
+      },
+      onRoomStateChanged: (changed) => {
+        this.emit('onRoomStateChanged', changed);
+        if (changed.globalState) mendLists();
+      },
       onDisconnectWithError: (error) => void this.emit('onDisconnectWithError', error),
       onKickedWithReason: (reason) => void this.emit('onKickedWithReason', reason),
       onKeyDown: (event) => void this.emit('onKeyDown', event),

@@ -88,6 +88,24 @@ it('writes again what a late list took back, and not what somebody has removed',
   await areEverywhere('deck b', 'deck c', 'user b');
 });
 
+it('gives nobody back the right that somebody else took from him, though the line hangs half way', async () => {
+  const [tom, bob, eve] = [
+    await enter('tom', 'half', Role.teacher),
+    await enter('bob', 'half', Role.assistant),
+    await enter('eve', 'half', Role.assistant),
+  ];
+  await tom.grantBoardPermission('user a');
+  await vi.waitUntil(() => bob.grantUsers.length, PATIENCE);
+  let messages = 0;
+  slowDown(bob, () => (messages++ === 1 ? 500 : 0));
+  await bob.revokeUserPermission('user a');
+  await vi.waitUntil(() => !eve.grantUsers.length, PATIENCE);
+  await eve.grantUserPermission('user b');
+  await new Promise((resolve) => setTimeout(resolve, 800));
+  for (const board of [tom, bob, eve])
+    await expect.poll(() => board.grantUsers, PATIENCE).toEqual(['user b']);
+});
+
 const SEEDS = Array.from({ length: Number(process.env.COUNT ?? 2) }, (_, i) => i + 1);
 
 it.each(SEEDS)('keeps what each of two people said last of a tab, a file or a right (%d)', async (seed) => {

@@ -14,18 +14,14 @@ export interface ListEntry extends EntryName {
   value?: unknown;
 }
 
-const EVENT = 'board-lists';
-
 /** Ms. A line that was silent for longer has left the room. */
 const MEMORY = 60_000;
-
-/** Ms in which the event of a change has come too. */
-const PAUSE = 100;
 
 const idOf = (entry: string | CoursewareRecord): string =>
   typeof entry === 'string' ? entry : entry.resourceUuid;
 
-const isSame = (a: EntryName, b: EntryName): boolean => a.list === b.list && a.id === b.id;
+/** Under this key the global state says who meant the entry last. */
+const keyOf = ({ list, id }: EntryName): string => `${list}/${id}`;
 
 /** A closed tab stays in its list. */
 const isThere = (value: unknown): boolean =>
@@ -47,50 +43,46 @@ function withEntry(state: GlobalState, { list, id, value }: ListEntry): GlobalSt
 
 /**
  * Changes single entries of the lists that a class shares. The room keeps each list as a whole, so who hasn't heard
- * of a change yet takes it back with his next one. Therefore an event names the entries that were meant: whoever
- * finds his own changed by somebody who didn't mean it writes it again.
+ * of a change yet takes it back with his next one. Therefore each change also says whose it is, entry by entry: whoever
+ * finds an entry changed that is still his writes it again.
  */
 export class SharedLists {
-  /** What this page wrote last, until somebody else means the same entry. */
+  /** What this page wrote last. */
   private own: (ListEntry & { until: number })[] = [];
-  private timer?: ReturnType<typeof setTimeout>;
+  private readonly author: string;
 
   constructor(private readonly room: Room) {
-    room.addVennorEventListener(EVENT, ({ payload }) => {
-      const { session, meant } = payload as { session: string; meant: EntryName[] };
-      if (session === room.session) return;
-      this.forget(meant);
-      clearTimeout(this.timer);
-      this.timer = setTimeout(() => this.writeAgain(), PAUSE);
-    });
+    this.author = room.session!;
   }
 
   /** `more` goes with it: what others may change as they like, such as the page that a tab is on. */
   write(entries: readonly ListEntry[], more: GlobalState = {}): void {
-    const { room } = this;
+    const { room, author } = this;
     const next = entries.reduce(withEntry, room.state.globalState);
-    const lists = Object.fromEntries(entries.map(({ list }) => [list, next[list]]));
-    room.setGlobalState({ ...lists, ...more });
-    this.forget(entries);
+    const changes = entries.flatMap((entry) => [
+      [entry.list, next[entry.list]],
+      [keyOf(entry), author],
+    ]);
+    room.setGlobalState({ ...(Object.fromEntries(changes) as GlobalState), ...more });
+    const keys = new Set(entries.map(keyOf));
     const until = steadyNow() + MEMORY;
-    this.own.push(...entries.map((entry) => ({ ...entry, until })));
-    const meant = entries.map(({ list, id }) => ({ list, id }));
-    room.dispatchVennorEvent(EVENT, { session: room.session, meant });
+    this.own = this.own
+      .filter((entry) => !keys.has(keyOf(entry)))
+      .concat(entries.map((entry) => ({ ...entry, until })));
   }
 
-  private forget(names: readonly EntryName[]): void {
-    this.own = this.own.filter((entry) => !names.some((name) => isSame(name, entry)));
-  }
-
-  private writeAgain(): void {
-    const { room } = this;
-    if (room.phase === RoomPhase.Reconnecting) this.timer = setTimeout(() => this.writeAgain(), PAUSE);
-    if (room.phase !== RoomPhase.Connected || !room.isWritable) return;
+  /** To be called whenever the room has told something new. */
+  writeAgain(): void {
+    const { own, room, author } = this;
+    if (!own.length || room.phase !== RoomPhase.Connected || !room.isWritable) return;
     const { globalState, sceneState } = room.state;
-    const shown = { list: 'roomScenes', id: getResourcePath(sceneState.contextPath) } as const;
-    // Where the class is, somebody has gone on after the tab was closed.
-    this.own = this.own.filter(
-      (entry) => entry.until > steadyNow() && (isThere(entry.value) || !isSame(entry, shown)),
+    const shown = keyOf({ list: 'roomScenes', id: getResourcePath(sceneState.contextPath) });
+    this.own = own.filter(
+      (entry) =>
+        entry.until > steadyNow() &&
+        globalState[keyOf(entry)] === author &&
+        // Where the class is, somebody has gone on after the tab was closed.
+        (isThere(entry.value) || keyOf(entry) !== shown),
     );
     const lost = this.own.filter(
       ({ list, id, value }) => isThere(entriesOf(globalState, list).get(id)) !== isThere(value),

@@ -32,7 +32,7 @@ import { PluginManager, type PluginChange } from './plugins/plugin-manager';
 import { SceneManager, type SceneDefinition } from './scenes/scene-manager';
 import type { ScenePath } from './scenes/scene-path';
 import { declare } from './schema/declare';
-import { CopyBuffer } from './selection/copy-buffer';
+import { assertBearable, CopyBuffer } from './selection/copy-buffer';
 import type { TextareaBox, TextareaFormat, TextareaSizeMap } from './text/textarea-records';
 import {
   hasEditingTextarea,
@@ -483,6 +483,7 @@ export abstract class AbstractApplianceManager extends Synced {
 
   private changeTextareas(change: () => void): Commit | null {
     change();
+    assertBearable(this);
     this.selector?.refreshMyEditorRectangleSpace();
     return this.takeCommit();
   }

@@ -14,6 +14,8 @@ it.each<[operation: 'setMemberState' | 'setViewState', partial: object]>([
   ['setMemberState', { textSize: 1e9 }],
   ['setMemberState', { currentApplianceName: 'constructor' }],
   ['setMemberState', { pencilOptions: null }],
+  ['setMemberState', { pencilOptions: { ballast: 'x'.repeat(200) } }],
+  ['setMemberState', { shapeType: 'x'.repeat(200) }],
   ['setViewState', { mode: 'director' }],
   ['setViewState', { width: {} }],
 ])('%s refuses %j', (operation, partial) => {
@@ -55,21 +57,48 @@ it('a board takes thousands of pages at once, but not without end, and none that
   expect(board.getSceneNames([]).at(-1)).toBe('9000');
   expect(() => put(1000)).toThrow('too many pages');
   expect(() => put(1, 64)).toThrow('too deep');
+  // Each in directories of its own.
+  const bury = (i: number) => board.putScenes([`a${i}`, ...Array<string>(19).fill('a')], [{ name: '1' }]);
+  expect(() => Array.from({ length: 100 }, (_, i) => bury(i))).toThrow('too many pages');
 });
 
 it('a long text is not copied until no page can load the board any more', () => {
-  const board = meet(1).boards[0]!;
-  const text = 'x'.repeat(20_000);
-  board.setMemberState({ currentApplianceName: ApplianceNames.text });
-  drag(board, {}, [0, 0]);
-  board.updateTextarea({ scale: 1, width: 9, height: 9, textLines: [text], originalText: text });
-  board.releaseAllTextarea();
+  const { boards, settle } = meet(2);
+  const [board, other] = boards as [ApplianceManager, ApplianceManager];
+  const long = 'x'.repeat(20_000);
+  const write = () => {
+    board.setMemberState({ currentApplianceName: ApplianceNames.text });
+    drag(board, {}, [0, 0]);
+    board.updateTextarea({ scale: 1, width: 9, height: 9, textLines: [long], originalText: long });
+    board.releaseAllTextarea();
+  };
+  const selectAll = () => {
+    const texts = board.scene.components.filter((component) => component instanceof TextareaShape);
+    select(board, ...texts);
+    return texts;
+  };
   const double = () => {
-    select(board, ...board.scene.components.filter((component) => component instanceof TextareaShape));
+    selectAll();
     board.duplicate(0, 0);
   };
   const doubleOften = () => Array.from({ length: 13 }, double);
+  write();
   expect(doubleOften).toThrow('the board is full');
+
+  const sizes = selectAll().map(({ identifier }) => [identifier, { scale: 1, width: 9, height: 9 }]);
+  const ballast = { bold: true, ballast: 'x'.repeat(500_000) };
+  expect(() => board.updateTextareaFormat(ballast, Object.fromEntries(sizes))).toThrow('the board is full');
+
+  // Somebody is still on the page that is removed, so the snapshot has it.
+  settle();
+  other.releaseAllTextarea();
+  settle();
+  board.putScenes([], [{ name: 'a' }]);
+  board.removeScenes(['init']);
+  write();
+  const copies = () => board.scene.componentsCount;
+  expect(doubleOften).toThrow('the board is full');
+  expect(copies()).toBeLessThan(sizes.length);
 });
 
 it('the snapshot of a board is taken, and not one with a row missing', () => {

@@ -21,6 +21,8 @@ const oneOf =
   (value) =>
     Object.values(names).includes(value);
 const isRecord: Check = (value) => typeof value === 'object' && value !== null && !Array.isArray(value);
+/** Each stroke keeps a copy. */
+const isShort: Check = (value) => JSON.stringify(value).length <= 200;
 
 const MEMBER_STATE: Record<keyof MemberStateRecord, Check> = {
   currentApplianceName: oneOf(ApplianceNames),
@@ -28,8 +30,8 @@ const MEMBER_STATE: Record<keyof MemberStateRecord, Check> = {
     Array.isArray(value) && value.length >= 3 && value.length <= 4 && value.every(within(0, 255)),
   strokeWidth: within(0, MAX_SIZE),
   textSize: within(0, MAX_SIZE),
-  pencilOptions: (value) => value === undefined || isRecord(value),
-  shapeType: (value) => value === undefined || typeof value === 'string',
+  pencilOptions: (value) => value === undefined || (isRecord(value) && isShort(value)),
+  shapeType: (value) => value === undefined || (typeof value === 'string' && isShort(value)),
 };
 
 const VIEW_STATE: Record<keyof ViewStateRecord, Check> = {

@@ -36,3 +36,7 @@ export const nodesIn = ({ scenes, groups }: SceneGroup): SceneNode[] => [
   ...scenes,
   ...groups.flatMap(nodesIn),
 ];
+
+/** Of pages and directories. */
+export const countOf = ({ scenes, groups }: SceneGroup): number =>
+  groups.reduce((count, child) => count + 1 + countOf(child), scenes.length);

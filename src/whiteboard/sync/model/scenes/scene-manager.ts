@@ -2,7 +2,7 @@ import { Synced } from '../../engine/index';
 import type { PptRecord } from '../components/background-image';
 import { SceneNode } from '../components/scene-node';
 import { declare } from '../schema/declare';
-import { isSamePpt, nodesIn, scenesByName, withGroupAt, type SceneGroup } from './scene-group';
+import { countOf, isSamePpt, nodesIn, scenesByName, withGroupAt, type SceneGroup } from './scene-group';
 import { textOfPath, type ScenePath } from './scene-path';
 
 /** A scene as callers put it. Further fields may ride along. */
@@ -15,7 +15,7 @@ export interface SceneDefinition {
 /** A board always has a page; this is the first one. */
 const FIRST_SCENE = 'init';
 
-/** Of the whole board, and of directories on the way to one of them. Every page lists them all. */
+/** Pages and directories of the whole board, and directories on the way to a page. Every member lists them all. */
 const MAX_SCENES = 10_000;
 const MAX_DIRECTORIES = 20;
 
@@ -92,8 +92,7 @@ export class SceneManager extends Synced {
    */
   putScenes(directory: ScenePath, added: readonly SceneNode[], index?: number): void {
     if (!added.length) return;
-    if (this.listNodes().length + added.length > MAX_SCENES) throw new Error('the board has too many pages');
-    const group = this.makeSceneGroup(directory);
+    const group = this.makeSceneGroup(directory, added.length);
     const scenes = [...group.scenes];
     const known = new Map(scenesByName(group));
     const taken = namesIn(group);
@@ -191,9 +190,11 @@ export class SceneManager extends Synced {
     );
   }
 
-  /** Makes what is missing on the way. */
-  private makeSceneGroup(path: ScenePath): SceneGroup {
+  /** Makes what is missing on the way, for so many more pages. */
+  private makeSceneGroup(path: ScenePath, more = 0): SceneGroup {
     if (path.length > MAX_DIRECTORIES) throw new Error('the page lies too deep');
+    if (countOf(this.rootSceneGroup) + path.length + more > MAX_SCENES)
+      throw new Error('the board has too many pages');
     path.forEach((name, depth) => {
       const way = path.slice(0, depth + 1);
       if (this.getScene(way)) throw new Error(`${textOfPath(way)} is a scene and holds no others`);

@@ -25,13 +25,17 @@ function weightOf(value: unknown): number {
   return weight;
 }
 
-/** Copies of copies double what there is with each action, however little their author has sent. */
-function assertBearable(copies: readonly Editable[], { scenes }: AbstractApplianceManager): void {
-  const components = scenes.listNodes().flatMap((scene) => scene.components);
-  const weight = [...components, ...copies].reduce(
-    (sum, { $values }) => $values.reduce<number>((own, value) => own + weightOf(value), sum),
-    0,
-  );
+/**
+ * For what puts the same thing into many components: copies of copies double what there is with each action, however
+ * little their author has sent.
+ */
+export function assertBearable(context: AbstractApplianceManager): void {
+  const members = context.getMemberDisplayers().map(({ memberId }) => context.getViewState(memberId));
+  // Somebody may still be on a page that was removed.
+  const scenes = new Set([...context.scenes.listNodes(), ...members.flatMap(({ page }) => page ?? [])]);
+  const weight = [...scenes]
+    .flatMap(({ components }) => components)
+    .reduce((sum, { $values }) => $values.reduce<number>((own, value) => own + weightOf(value), sum), 0);
   if (weight > MAX_WEIGHT) throw new Error('the board is full');
 }
 
@@ -58,7 +62,6 @@ export class CopyBuffer extends Synced {
     const copies = this.components.map((snapshot) => reviveComponent(context, snapshot, true));
     const box = shellOf(copies);
     if (!box) return copies;
-    assertBearable(copies, context);
     for (const copy of copies) {
       copy.originX += x - box.originX - box.width / 2;
       copy.originY += y - box.originY - box.height / 2;
@@ -66,6 +69,7 @@ export class CopyBuffer extends Synced {
     }
     const { scene } = context;
     scene.components = scene.components.concat(copies);
+    assertBearable(context);
     return copies;
   }
 }
