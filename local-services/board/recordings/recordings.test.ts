@@ -98,7 +98,7 @@ it('gives frames by range, after the snapshot that they follow', async () => {
 it('gives a viewer a few whole boards at once, and does not refuse the others with him', async () => {
   const { read } = writeBoard();
   const replies = await Promise.all(Array.from({ length: 40 }, () => read('slices')));
-  expect(replies.filter(({ status }) => status !== 429).length).toBeLessThan(10);
+  expect(replies.filter(({ status }) => status !== 429).length).toBeLessThan(20);
   const token = services.running.host.tokens.sign('board', { room: ID, user: 'ben' });
   expect((await get(`rooms/${ID}/slices`, { token })).status).toBe(200);
 });

@@ -20,7 +20,7 @@ let services: Running;
 
 beforeAll(async () => {
   logger.setLogLevel(LogLevel.NONE);
-  services = await start({ ...readSettings({}, ['--test']), port: 0, reportPort: 0, dataDir });
+  services = await start({ ...readSettings({}, ['--test']), port: 0, reportPort: 0, cdnPort: 0, dataDir });
   const { port, reportPort } = services.host.settings;
   vi.stubGlobal('LOCAL_SERVICES', { port, reportPort });
   applyAreas(['GLOBAL']);
