@@ -1,7 +1,6 @@
 import {
   AnimationMode,
   basePixelWidth,
-  RoomPhase,
   ScreenType,
   ViewMode,
   withNeighbours,
@@ -25,8 +24,8 @@ export class PageViews {
   private readonly left = new Map<string, Rectangle>();
   private path: string;
   private size: Size | undefined;
-  /** How many components the page had when it or the board's size was new. */
-  private known = 0;
+  /** The components that the page had when it or the board's size was new. */
+  private known = new Set<string>();
   /** With which the page began, until he looks elsewhere. */
   private beginning: Rectangle | undefined;
 
@@ -36,9 +35,9 @@ export class PageViews {
 
   turnTo(path: string): void {
     const { sight } = this.view.screen;
-    if (sight && !this.isLed) this.left.set(this.path, sight);
+    if (sight) this.left.set(this.path, sight);
     this.path = path;
-    this.known = this.page.componentsCount;
+    this.known = this.identifiers;
     const left = this.left.get(path);
     if (left && !this.page.ppt) this.fit(left);
     else this.show();
@@ -54,8 +53,8 @@ export class PageViews {
   resize(size: Size): void {
     const { page, size: old } = this;
     const { sight } = this.view.screen;
-    const written = page.components.slice(this.known);
-    this.known = page.componentsCount;
+    const written = page.components.filter(({ identifier }) => !this.known.has(identifier));
+    this.known = this.identifiers;
     this.size = size;
     // A teacher's screen begins with what somebody else looks at, and an empty page has nothing to keep in sight.
     const isNew = old ? sight === this.beginning && !page.componentsCount : this.isTeacher;
@@ -72,6 +71,10 @@ export class PageViews {
 
   private get page() {
     return this.room.applianceManager.scene;
+  }
+
+  private get identifiers(): Set<string> {
+    return new Set(this.page.components.map(({ identifier }) => identifier));
   }
 
   private get isTeacher(): boolean {
@@ -94,13 +97,13 @@ export class PageViews {
 
   /** Within the limits of zoom, which a pinch may have left. */
   private fit(sight: Rectangle): void {
-    if (this.isLed || this.room.phase !== RoomPhase.Connected) return;
+    if (this.isLed) return;
     const { screen, cameraman } = this.view;
     const { minScale, maxScale } = cameraman.cameraBorder;
     // Before it is on the page, a board has no size.
     const within = (length: number, board: number) =>
       board ? Math.min(Math.max(length, board / maxScale), board / minScale) : length;
     const size = { width: within(sight.width, screen.width), height: within(sight.height, screen.height) };
-    this.room.moveCameraToContain({ ...resized(sight, size), animationMode: AnimationMode.Immediately });
+    cameraman.adaptRectangle({ ...resized(sight, size), animationMode: AnimationMode.Immediately });
   }
 }

@@ -110,11 +110,12 @@ export abstract class BoardPages extends BoardState {
   updateScale(scale: number): void {
     const { room } = this;
     if (!this.online || !room) return;
-    if (this.isWriterAway) return this.postpone('zoom', () => this.updateScale(scale));
-    if (room.phase !== RoomPhase.Connected) return;
-    // As by hand: whoever moves his view stops following.
-    if (room.state.broadcastState.mode === ViewMode.Follower) room.setViewMode(ViewMode.Freedom);
-    room.moveCamera({ scale });
+    const isConnected = room.phase === RoomPhase.Connected;
+    const isFollower = room.state.broadcastState.mode === ViewMode.Follower;
+    // As by hand: whoever moves his view stops following, and nobody needs a line for it.
+    if (isConnected && isFollower) room.setViewMode(ViewMode.Freedom);
+    if (isConnected) room.moveCamera({ scale });
+    else room.views!.views[0]!.cameraman.transformCamera({ scale });
     this.scale = room.state.zoomScale;
   }
 

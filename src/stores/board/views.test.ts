@@ -110,16 +110,31 @@ it('keeps in sight what was in sight, on a board of any size', async () => {
   const written = centerX + (0.49 * PODIUM.width) / scale;
   tom.resize(WINDOW);
   expect(tom.camera.centerX + WINDOW.width / 2 / tom.camera.scale).toBeGreaterThan(written);
+
+  tom.board.room!.putScenes('/deck', [{ name: '1', ppt: SLIDE }]);
+  tom.board.changeScenePath('/deck/1');
+  tom.board.setTool('square');
+  tom.press({ x: 0.1, y: 0.1 }, { x: 0.9, y: 0.9 });
+  for (let step = 0; step < 3; step++) tom.board.setZoomScale('in');
+  tom.resize(PODIUM);
+  const { camera } = tom;
+  for (const size of [...SIZES, PODIUM]) tom.resize(size);
+  expect(tom.camera).toEqual(cameraAt(camera.centerX, camera.centerY, camera.scale));
 });
 
 it('gives who may write a view of his own, which begins with what he saw, also when he comes back', async () => {
-  const { tom, amy, ben } = await classAt('granted');
+  const { tom, amy, ben, together } = await classAt('granted');
   const modeOf = ({ board }: Viewer) => board.room!.state.broadcastState.mode;
   const fit = Math.min(SMALL.width / WINDOW.width, SMALL.height / WINDOW.height);
   tom.scroll(0, 200);
   await expectView(ben, cameraAt(0, 200, fit));
+  // Also of a page that was turned before he might write.
+  tom.board.setTool('blank-page');
+  await together();
   await tom.board.grantUserPermission(ben.member.uuid);
   await vi.waitUntil(() => ben.board.room!.isWritable, PATIENCE);
+  tom.board.changePage(0);
+  await together();
   tom.scroll(0, 200);
   await boards.cut('granted', 300, ben.member.uuid);
   await vi.waitUntil(() => ben.board.line === 'reconnecting', PATIENCE);
@@ -171,15 +186,15 @@ it('counts a look around on a small board for the large one, and a size that cam
   tom.resize(SMALL);
   const { scale } = tom.camera;
   tom.scroll(0, 300);
-  tom.board.setZoomScale('in');
-  const zoom = tom.camera.scale / scale;
-  expect(zoom).toBeGreaterThan(1.1);
 
   const isReconnecting = (wanted: boolean) =>
     vi.waitUntil(() => (tom.board.line === 'reconnecting') === wanted, PATIENCE);
   await boards.cut('small', 300);
   await isReconnecting(true);
   tom.scroll(0, 100);
+  tom.board.setZoomScale('in');
+  const zoom = tom.camera.scale / scale;
+  expect(zoom).toBeGreaterThan(1.1);
   tom.resize(WINDOW);
   await isReconnecting(false);
   expect(tom.camera).toEqual({ centerX: near(0), centerY: near(400), scale: near(zoom) });
