@@ -86,13 +86,14 @@ export class PageViews {
     return mode === ViewMode.Follower && broadcasterId !== undefined;
   }
 
-  /** What the teacher's board shows at 100 %, so that a phone begins a page with as much of it. */
+  /** The screen at 100 %, or the teacher's where that shows more: a phone begins a page with as much of it. */
   private get firstSize(): Size {
     const { broadcasterId } = this.room.state.broadcastState;
     const { width, height, pixelWidth } = this.room.applianceManager.getViewState(broadcasterId);
-    if (this.isTeacher || broadcasterId === undefined || !width) return this.view.screen;
+    const { screen } = this.view;
+    if (this.isTeacher || broadcasterId === undefined || !width) return screen;
     const scale = pixelWidth / basePixelWidth(ScreenType.Desktop);
-    return { width: width * scale, height: height * scale };
+    return { width: Math.max(screen.width, width * scale), height: Math.max(screen.height, height * scale) };
   }
 
   /** Within the limits of zoom, which a pinch may have left. */
