@@ -24,6 +24,8 @@ function advice(error: unknown, port: number | undefined): string | null {
  */
 function surviveFaults(): void {
   process.on('uncaughtException', (error) => console.error('A fault; the class goes on:', error));
+  // Told to a closed terminal, it would be the next fault, without end.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 }
 
 /** Runs the services until Ctrl+C. */
