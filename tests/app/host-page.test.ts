@@ -285,7 +285,7 @@ it("runs from the host's own server, with the courseware and the app of the guid
   await failed;
   await openTally();
   const tally = page.locator('.app-plugin .foreign button');
-  await tally.evaluate((element: HTMLElement) => [1, 2, 3].forEach(() => element.click()));
+  for (let click = 0; click < 3; click++) await tally.click();
   await expect.poll(() => tally.textContent()).toBe('3');
 });
 
