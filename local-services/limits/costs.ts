@@ -77,10 +77,16 @@ export class Payer {
  */
 export class Costs {
   private readonly accounts = new Allowances(RATE);
+  private readonly mediaAccounts = new Allowances(RATE);
   private payer: Payer | null = null;
 
   payerNamed(user: string): Payer {
     return new Payer(user, this.accounts);
+  }
+
+  /** For the picture and sound that he sends: nothing else that he owes cuts his camera. */
+  mediaPayerNamed(user: string): Payer {
+    return new Payer(user, this.mediaAccounts);
   }
 
   /** Whatever `work` has the services send is at this payer's expense, or at nobody's. */

@@ -38,7 +38,9 @@ export async function publish(channel: Channel, seat: Seat, message: Message): P
   const offer = offerText(message.sdp);
   if (offer === null) throw unusable('sdp is the JSON text of an offer');
   seat.publications[level]?.close();
-  const publication = new Publication(channel.host.settings, message.p2p_id, seat.codec, seat.payer, {
+  const { settings, costs } = channel.host;
+  const payer = costs.mediaPayerNamed(seat.payer.user);
+  const publication = new Publication(settings, message.p2p_id, seat.codec, payer, {
     up: () => confirm(channel, seat, level),
     lost: (wasUp) => lose(channel, seat, level, wasUp),
   });
