@@ -26,6 +26,8 @@ export interface Member {
   /** All stream uuids that it was ever given here. */
   readonly given: Set<string>;
   readonly streams: Map<string, StreamRecord>;
+  /** By stream and device, the number that its page gave to the last switch. */
+  readonly switchNumbers: Map<string, number>;
   properties: Record<string, unknown>;
   /** Muted by name, whatever holds for its role. */
   muteChat: 0 | 1;
@@ -46,6 +48,7 @@ export const newMember = (userUuid: string, userName: string, role: Role): Membe
   streamUuid: '0',
   given: new Set(),
   streams: new Map(),
+  switchNumbers: new Map(),
   properties: {},
   muteChat: 0,
   updateTime: 0,

@@ -5,7 +5,7 @@ import { announceEnded, endStream, putStream, type StreamChange } from '../class
 import type { Host } from '../host';
 import { Refusal, type Router } from '../http';
 import { rtcToken } from './entry';
-import { optionalName, optionalOneOf, optionalSwitch } from './fields';
+import { optionalName, optionalNumber, optionalOneOf, optionalSwitch } from './fields';
 import { SCENE_ROOM } from './paths';
 import type { Rights } from './rights';
 
@@ -18,6 +18,7 @@ export const streamRoutes = (host: Host, rights: Rights) => (router: Router) => 
     const change = readChange(call.body);
     checkStream(room, by, target, call.params.stream!, change);
     const streamUuid = uuidOf(room, target, call.params.stream!, change);
+    dropOvertaken(target, streamUuid, change, optionalNumber(call.body, 'switchNumber'));
     putStream(room, target, streamUuid, change, by);
     return { streamUuid, rtcToken: rtcToken(host, room, streamUuid) };
   });
@@ -38,6 +39,17 @@ export function readChange(body: Record<string, unknown>): StreamChange {
     audioState: optionalSwitch(body, 'audioState'),
   };
   return Object.fromEntries(Object.entries(change).filter(([, value]) => value !== undefined));
+}
+
+/** A page numbers its switches. One that it gave up may arrive behind newer ones, and would undo them. */
+function dropOvertaken(owner: Member, streamUuid: string, change: StreamChange, number?: number): void {
+  if (number === undefined) return;
+  for (const device of ['videoState', 'audioState'] as const) {
+    if (change[device] === undefined) continue;
+    const key = `${streamUuid} ${device}`;
+    if (number < (owner.switchNumbers.get(key) ?? 0)) delete change[device];
+    else owner.switchNumbers.set(key, number);
+  }
 }
 
 export const screensOf = (member: Member): string[] =>
@@ -94,8 +106,8 @@ function checkOwnStream(room: Room, member: Member, streamUuid: string, change: 
   const isSharing = old?.state === 1 && old.videoSourceType === SCREEN;
   if (isSharing && (change.videoSourceType ?? SCREEN) === SCREEN) return;
   if (change.videoSourceType === SCREEN) throw refused('Only teachers and assistants share a screen');
-  if (room.type === RoomType.oneToOne) return;
-  if (!room.podium.includes(member.userUuid)) throw refused('You are not on the podium');
+  const isOnPodium = room.type === RoomType.oneToOne || room.podium.includes(member.userUuid);
+  if (!isOnPodium) throw refused('You are not on the podium');
   // A second one would go on after he has left the podium.
   if (streamUuid !== member.streamUuid) throw refused('A student has one stream');
 }

@@ -85,6 +85,8 @@ export interface StreamUpdate extends StreamAddress {
   videoState?: number;
   audioState?: number;
   generateToken: boolean;
+  /** The page's own count. A switch that comes behind a later one no longer counts. */
+  switchNumber?: number;
 }
 
 export interface StreamGrant {
@@ -200,8 +202,8 @@ export class EduApiService extends SceneLists {
     return this.grantOf('POST', stream);
   }
 
-  async updateBizStream({ streamName, videoState, audioState, generateToken, ...address }: StreamUpdate) {
-    const data = { streamName, videoState, audioState, generateToken };
+  async updateBizStream({ roomUuid, userUuid, streamUuid, ...data }: StreamUpdate) {
+    const address = { roomUuid, userUuid, streamUuid };
     return grant(await this.request<StreamGrant>('PUT', streamPath(address), data));
   }
 

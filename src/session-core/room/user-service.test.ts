@@ -83,7 +83,7 @@ test.each([
   [
     'one device alone',
     () => amy.updateMainStreamState({ videoState: false }),
-    { streamName: '', videoState: 0, generateToken: false },
+    { streamName: '', videoState: 0, generateToken: false, switchNumber: 1 },
   ],
   [
     'somebody else',

@@ -22,6 +22,8 @@ type StreamSwitch = boolean | number;
 
 /** What the local user does to its room. Most changes show only when the service tells everybody. */
 export class EduUserService extends Emitter<Record<never, unknown[]>> {
+  private switches = 0;
+
   constructor(readonly roomManager: EduClassroomManager) {
     super();
   }
@@ -108,6 +110,7 @@ export class EduUserService extends Emitter<Record<never, unknown[]>> {
       videoState: asNumber(states.videoState),
       audioState: asNumber(states.audioState),
       generateToken: false,
+      switchNumber: ++this.switches,
     });
   }
 
