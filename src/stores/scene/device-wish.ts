@@ -52,7 +52,7 @@ export class DeviceWish {
     void untilHeard(
       () => this.tell(false),
       () => this.click === click && !click.isHeard,
-    ).then(() => (click.isHeard = true));
+    );
     await this.telling;
   }
 
