@@ -40,8 +40,8 @@ export class LocalPlayer extends Emitter<Events> {
     element.volume = clamp(settings?.volume ?? 1, 0, 1);
     element.loop = settings?.loops ?? false;
     this.listen(element, ['play'], () => this.emit('played'));
-    // The event comes later than its cause; by then the player may run again.
-    this.listen(element, ['pause'], () => element.paused && this.onPaused());
+    // The event comes later than its cause; by then the player may run again. A file that fails is nobody's pause.
+    this.listen(element, ['pause'], () => element.paused && !element.error && this.onPaused());
     this.listen(element, ['timeupdate'], () => this.keepWithinTrim());
     this.listen(element, ['timeupdate', 'durationchange'], () => this.emit('changed'));
     reloadUntilItComes(element, this.life.signal, () => this.reload());
