@@ -51,9 +51,10 @@ export abstract class BoardOpening extends BoardCourseware {
     const place = { contextPath: `/${key}/`, index: 0, sceneName, scenePath: `/${key}/${sceneName}` };
     const tab = { ...place, totalPage: scenes.length, ...names, show: true };
     this.lists.write([{ list: 'roomScenes', id: key, value: tab }]);
+    const isShown = room.state.sceneState.scenePath === place.scenePath;
     room.setScenePath(place.scenePath);
-    // Its first page may be shown already.
-    this.moveCamera();
+    // A turn to another page fits it by itself, once the view of this one is kept.
+    if (isShown) this.moveCamera();
   }
 
   /** In the middle of what is seen: a laptop's board has no room for it beside the middle. */
@@ -71,7 +72,11 @@ export abstract class BoardOpening extends BoardCourseware {
     const image = await fetchImageFromUrl(url);
     await this.boardIsBack();
     const { x: coordinateX, y: coordinateY } = this.middle;
-    insertImageAtPoint(this.board, { ...image, coordinateX, coordinateY });
+    // It fits the window; the board may show less, and nothing before it is on the page.
+    const { width, height } = this.board.views!.views[0]!.screen.visionRectangle;
+    const part = Math.min(1, width / image.width || 1, height / image.height || 1);
+    const size = { width: part * image.width, height: part * image.height };
+    insertImageAtPoint(this.board, { ...image, ...size, coordinateX, coordinateY });
   }
 
   updateBoardSceneItems({ scenes, page, ...task }: SceneItems, put: boolean): void {

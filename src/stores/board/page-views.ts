@@ -20,12 +20,12 @@ const inMiddle = (size: Size): Rectangle => resized({ originX: 0, originY: 0, wi
 
 /** What the local user sees of the pages while he follows nobody. */
 export class PageViews {
-  /** Of each page what was in sight when he left it. */
-  private readonly left = new Map<string, Rectangle>();
+  /** Of each page what was in sight when he left it, and on which size. */
+  private readonly left = new Map<string, { sight: Rectangle; size?: Size; isAsBegun: boolean }>();
   private path: string;
   private size: Size | undefined;
-  /** The components that the page had when it or the board's size was new. */
-  private known = new Set<string>();
+  /** The components that their page had when it or the board's size was new. */
+  private readonly known = new Set<string>();
   /** With which the page began, until he looks elsewhere. */
   private beginning: Rectangle | undefined;
 
@@ -34,13 +34,18 @@ export class PageViews {
   }
 
   turnTo(path: string): void {
+    const { size } = this;
     const { sight } = this.view.screen;
-    if (sight) this.left.set(this.path, sight);
+    if (sight) this.left.set(this.path, { sight, size, isAsBegun: sight === this.beginning });
     this.path = path;
-    this.known = this.identifiers;
     const left = this.left.get(path);
-    if (left && !this.page.ppt) this.fit(left);
-    else this.show();
+    if (!left) this.learn();
+    if (!left || (this.page.ppt && !left.isAsBegun)) return this.show();
+    this.fit(left.sight);
+    if (left.isAsBegun) this.beginning = this.view.screen.sight;
+    // As if it had been shown while the board's size changed.
+    this.size = left.size;
+    if (size) this.resize(size);
   }
 
   /** All of a slide, or the middle of a page of the board's own. */
@@ -52,9 +57,10 @@ export class PageViews {
   /** The screen has fitted anew what was in sight. What was written beside that on the old size is to stay too. */
   resize(size: Size): void {
     const { page, size: old } = this;
+    if (old?.width === size.width && old.height === size.height) return;
     const { sight } = this.view.screen;
     const written = page.components.filter(({ identifier }) => !this.known.has(identifier));
-    this.known = this.identifiers;
+    this.learn();
     this.size = size;
     // A teacher's screen begins with what somebody else looks at, and an empty page has nothing to keep in sight.
     const isNew = old ? sight === this.beginning && !page.componentsCount : this.isTeacher;
@@ -62,7 +68,9 @@ export class PageViews {
     if (!old || !written.length) return;
     const scale = Math.min(old.width / sight.width, old.height / sight.height);
     const seen = resized(sight, { width: old.width / scale, height: old.height / scale });
+    const isAsBegun = sight === this.beginning;
     this.fit(withNeighbours(sight, seen, written));
+    if (isAsBegun) this.beginning = this.view.screen.sight;
   }
 
   private get view() {
@@ -73,8 +81,8 @@ export class PageViews {
     return this.room.applianceManager.scene;
   }
 
-  private get identifiers(): Set<string> {
-    return new Set(this.page.components.map(({ identifier }) => identifier));
+  private learn(): void {
+    for (const { identifier } of this.page.components) this.known.add(identifier);
   }
 
   private get isTeacher(): boolean {

@@ -1,7 +1,7 @@
 import { action, actionBound, compareStructural, makeObservable } from 'mobx';
 import { BizLogger } from '../../services/biz-logger';
 import { EduRoleTypeEnum } from '../../session-core';
-import { AnimationMode, RoomPhase, ViewMode, type SceneStateRecord } from '../../whiteboard/types';
+import { AnimationMode, RoomPhase, type SceneStateRecord } from '../../whiteboard/types';
 import type { AppStore } from '../root/app-store';
 import { BoardState } from './board-state';
 import type { PageViews } from './page-views';
@@ -110,11 +110,8 @@ export abstract class BoardPages extends BoardState {
   updateScale(scale: number): void {
     const { room } = this;
     if (!this.online || !room) return;
-    const isConnected = room.phase === RoomPhase.Connected;
-    const isFollower = room.state.broadcastState.mode === ViewMode.Follower;
-    // As by hand: whoever moves his view stops following, and nobody needs a line for it.
-    if (isConnected && isFollower) room.setViewMode(ViewMode.Freedom);
-    if (isConnected) room.moveCamera({ scale });
+    if (room.phase === RoomPhase.Connected) room.moveCamera({ scale });
+    // Nobody needs a line for it.
     else room.views!.views[0]!.cameraman.transformCamera({ scale });
     this.scale = room.state.zoomScale;
   }

@@ -172,6 +172,8 @@ it.each(seeds)('people on bad lines end with the same page, tabs and view (%d)',
     }
     // Also for an outage that has only just begun.
     await new Promise((resolve) => setTimeout(resolve, 500));
+    // An assistant's zoom lasts until she moves her view.
+    tom.scroll(0, 9);
     await expectAgreement(people);
     // Beside a slide, if one is shown.
     tom.write(0.005, 0.5);
