@@ -104,6 +104,10 @@ const attacks: Record<string, () => Promise<Envelope<unknown>>> = {
   'sound that is called a screen': () => amy.stream('PUT', amy, '0', SCREEN),
   'a screen from the podium': () => accept().then(() => amy.stream('PUT', amy, amy.streamUuid, SCREEN)),
   'a second stream, to keep after the podium': () => accept().then(() => amy.stream('PUT', amy, '0', {})),
+  'a second stream in a class of two': async () => {
+    const pupil = await invited('pupil', Role.student, 'pair', RoomType.oneToOne).join();
+    return pupil.stream('PUT', pupil, '0', {});
+  },
   'a screen in a class of two': async () => {
     const pupil = await invited('pupil', Role.student, 'two', RoomType.oneToOne).join();
     return pupil.stream('PUT', pupil, '0', SCREEN);

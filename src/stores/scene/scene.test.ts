@@ -154,6 +154,51 @@ test.each([
 );
 
 test.each([
+  ['camera', 'muteVideo', 'openCamera'],
+  ['microphone', 'muteAudio', 'openMicrophone'],
+] as const)(
+  'a %s that was switched off stays off while the room still says "on"',
+  async (_device, mute, opening) => {
+    const tom = await Member.inClass('tom', { role: Role.teacher });
+    const { userService } = tom.scene.roomManager!;
+    // The service's answer comes before its message to the room.
+    vi.spyOn(userService!, 'updateMainStreamState').mockResolvedValueOnce();
+    const before = tom.media.calls.length;
+    const muting = tom.act(() => tom.scene[mute](tom.uuid));
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    comeBack(tom);
+    await muting;
+    expect(tom.media.calls.slice(before)).not.toContain(opening);
+    await tom.store.destroy();
+  },
+);
+
+test.each([
+  ['camera', 'muteVideo', 'unmuteVideo'],
+  ['microphone', 'muteAudio', 'unmuteAudio'],
+] as const)(
+  'a switch of the %s that arrives behind a newer one changes nothing',
+  async (device, mute, unmute) => {
+    const tom = await Member.inClass('tom', { role: Role.teacher });
+    const { apiService } = tom.scene.roomManager!;
+    const update = apiService.updateBizStream.bind(apiService);
+    let arrive = async (): Promise<void> => {};
+    vi.spyOn(apiService, 'updateBizStream').mockImplementationOnce((stream) => {
+      arrive = async () => void (await update(stream));
+      return Promise.reject(new Error('no answer'));
+    });
+    await expect(tom.act(() => tom.scene[mute](tom.uuid))).rejects.toThrow('no answer');
+    await tom.act(() => tom.scene[unmute](tom.uuid));
+    await arrive();
+    const { users } = await apiService.syncSnapShot(tom.scene.roomManager!.roomUuid);
+    const live = users.flatMap(({ streams = [] }) => streams).filter(({ state }) => state === 1);
+    expect(live).toMatchObject([{ videoState: 1, audioState: 1 }]);
+    expect(tom.media[device]).toBe(true);
+    await tom.store.destroy();
+  },
+);
+
+test.each([
   ['camera', 'muteVideo', 'unmuteVideo'],
   ['microphone', 'muteAudio', 'unmuteAudio'],
 ] as const)('a click on the %s that fails late leaves it to the next click', async (device, mute, unmute) => {
