@@ -57,6 +57,7 @@ const allRead = (pages: Page[], words: string) => all(pages, (page) => onBoard(p
 const allSee = (pages: Page[], colour: string) =>
   all(pages, (page) => expect.poll(() => middleColour(page)).toBe(colour));
 const forward = (page: Page) => page.locator('.board-zoom .icon-forward').click();
+const boxOf = async (page: Page, part: string) => (await page.locator(part).boundingBox())!;
 const packagesOf = (page: Page) =>
   page.evaluate(async () => {
     const keys = await (await caches.open('pennet')).keys();
@@ -78,12 +79,15 @@ it(
     );
     await Promise.all([success, upload(tom, 'Fractions.final.PPTX', DECK)]);
     await upload(tom, 'Sheet.pdf', makePdf([{ colour: '0000FF' }, { colour: 'FFFF00' }]));
-    await upload(tom, 'Line.png', smallPng({ color: [0, 160, 80] }));
+    await upload(tom, 'Line.png', smallPng({ width: 1500, height: 2000, color: [0, 160, 80] }));
     await tom.getByText('Upload Success').waitFor({ state: 'detached' });
     expect(await barriers(tom)).toEqual([]);
 
     await openFile(tom, 'Line');
     await allSee([tom, amy, bob], '00A050');
+    const picture = await boxOf(tom, '#pennet img');
+    const board = await boxOf(tom, '#pennet');
+    expect([picture.y >= board.y, picture.height <= board.height]).toEqual([true, true]);
 
     await openFile(tom, 'Fractions');
     await allRead([tom, amy, bob], 'Halves');
@@ -111,6 +115,7 @@ it(
     await allRead(everybody, 'Quarters');
     await tabOf(tom, 'Whiteboard').click();
     await allSee([tom, eve], '00A050');
+    expect(await boxOf(tom, '#pennet img')).toEqual(picture);
     await tabOf(tom, 'Sheet').click();
     await allSee([tom, eve], 'FFFF00');
 
