@@ -49,16 +49,25 @@ export async function closeTab(page: Page, name: string): Promise<void> {
 
 export const onBoard = (page: Page, text: string) => page.locator('#pennet').getByText(text, { exact: true });
 
-/** "RRGGBB" of what the screen shows in the middle of the board, through all its layers. */
-export async function middleColour(page: Page): Promise<string> {
+/** "RRGGBB" of each pixel that the screen shows across the middle of the board, through all its layers. */
+export async function middleRow(page: Page): Promise<string[]> {
   const { x, y, width, height } = (await page.locator('#pennet').boundingBox())!;
-  const shot = await page.screenshot({ clip: { x: x + width / 2, y: y + height / 2, width: 1, height: 1 } });
+  const shot = await page.screenshot({ clip: { x, y: y + height / 2, width, height: 1 } });
   return page.evaluate(async (bytes) => {
-    const pen = new OffscreenCanvas(1, 1).getContext('2d')!;
-    pen.drawImage(await createImageBitmap(new Blob([new Uint8Array(bytes)])), 0, 0);
-    const channels = [...pen.getImageData(0, 0, 1, 1).data.subarray(0, 3)];
-    return channels.map((value) => value.toString(16).padStart(2, '0').toUpperCase()).join('');
+    const picture = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
+    const pen = new OffscreenCanvas(picture.width, 1).getContext('2d')!;
+    pen.drawImage(picture, 0, 0);
+    const { data } = pen.getImageData(0, 0, picture.width, 1);
+    const hex = (value: number) => value.toString(16).padStart(2, '0').toUpperCase();
+    return Array.from({ length: picture.width }, (_, at) =>
+      [...data.subarray(4 * at, 4 * at + 3)].map(hex).join(''),
+    );
   }, Array.from(shot));
+}
+
+export async function middleColour(page: Page): Promise<string> {
+  const row = await middleRow(page);
+  return row[Math.floor(row.length / 2)]!;
 }
 
 /** Pixels between the slide and the nearest control or edge of the board: negative when a part is hidden. */

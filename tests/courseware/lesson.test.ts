@@ -12,6 +12,7 @@ import {
   drag,
   listed,
   middleColour,
+  middleRow,
   onBoard,
   openDisk,
   openFile,
@@ -57,7 +58,8 @@ const allRead = (pages: Page[], words: string) => all(pages, (page) => onBoard(p
 const allSee = (pages: Page[], colour: string) =>
   all(pages, (page) => expect.poll(() => middleColour(page)).toBe(colour));
 const forward = (page: Page) => page.locator('.board-zoom .icon-forward').click();
-const boxOf = async (page: Page, part: string) => (await page.locator(part).boundingBox())!;
+const widthOf = async (page: Page, colour: string) =>
+  (await middleRow(page)).filter((pixel) => pixel === colour).length;
 const packagesOf = (page: Page) =>
   page.evaluate(async () => {
     const keys = await (await caches.open('pennet')).keys();
@@ -85,9 +87,10 @@ it(
 
     await openFile(tom, 'Line');
     await allSee([tom, amy, bob], '00A050');
-    const picture = await boxOf(tom, '#pennet img');
-    const board = await boxOf(tom, '#pennet');
-    expect([picture.y >= board.y, picture.height <= board.height]).toEqual([true, true]);
+    // The board is lower than the window.
+    const { height } = (await tom.locator('#pennet').boundingBox())!;
+    const width = await widthOf(tom, '00A050');
+    expect(width).toBeCloseTo((height * 1500) / 2000, -1);
 
     await openFile(tom, 'Fractions');
     await allRead([tom, amy, bob], 'Halves');
@@ -115,7 +118,7 @@ it(
     await allRead(everybody, 'Quarters');
     await tabOf(tom, 'Whiteboard').click();
     await allSee([tom, eve], '00A050');
-    expect(await boxOf(tom, '#pennet img')).toEqual(picture);
+    expect(await widthOf(tom, '00A050')).toBe(width);
     await tabOf(tom, 'Sheet').click();
     await allSee([tom, eve], 'FFFF00');
 
