@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { OrvanaRTCClient } from '../../src/webrtc-client';
-import { Role } from '../../src/wire/rest';
+import { Role, type Envelope } from '../../src/wire/rest';
 import { launchBrowser, type Person } from '../support/browser';
 import { usePeople, useServices } from '../support/use';
 import {
@@ -97,6 +97,22 @@ it("lets the teacher switch a student's devices", async () => {
   await tom.page.evaluate(() => member.scene.unmuteAudio('amy2'));
   await all([tom, ben], (viewer) => sees(viewer, 'amy'));
   await all([tom, ben], (listener) => hears(listener, 'amy'));
+});
+
+it('goes on showing a student who has asked too much of the services', async () => {
+  const { tom } = await openClass({ room: 'debts', open });
+  await sees(tom, 'amy');
+  const { origin, settings } = services();
+  const app = `${origin}/cn/edu/apps/${settings.appId}/v2/rooms/debts/extApps/notes/properties`;
+  const headers = {
+    'x-orvana-uid': 'amy2',
+    'x-orvana-token': await services().token('rtm', { user: 'amy2' }),
+  };
+  const body = JSON.stringify({ properties: { text: 'x'.repeat(300_000) } });
+  let reply: Response;
+  do reply = await fetch(app, { method: 'PUT', headers, body });
+  while (((await reply.json()) as Envelope).code === 0);
+  await sees(tom, 'amy', 2000);
 });
 
 it('shows and plays again what a listener has muted for himself', async () => {
