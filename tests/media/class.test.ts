@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { OrvanaRTCClient } from '../../src/webrtc-client';
-import { Role, type Envelope } from '../../src/wire/rest';
+import { ReplyCode, Role, type Envelope } from '../../src/wire/rest';
 import { launchBrowser, type Person } from '../support/browser';
 import { usePeople, useServices } from '../support/use';
 import {
@@ -109,9 +109,11 @@ it('goes on showing a student who has asked too much of the services', async () 
     'x-orvana-token': await services().token('rtm', { user: 'amy2' }),
   };
   const body = JSON.stringify({ properties: { text: 'x'.repeat(300_000) } });
-  let reply: Response;
-  do reply = await fetch(app, { method: 'PUT', headers, body });
-  while (((await reply.json()) as Envelope).code === 0);
+  const ask = async () => {
+    const reply = await fetch(app, { method: 'PUT', headers, body });
+    return ((await reply.json()) as Envelope).code;
+  };
+  await expect.poll(ask).toBe(ReplyCode.tooManyRequests);
   await sees(tom, 'amy', 2000);
 });
 

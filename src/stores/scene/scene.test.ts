@@ -182,9 +182,9 @@ test.each([
     const tom = await Member.inClass('tom', { role: Role.teacher });
     const { apiService } = tom.scene.roomManager!;
     const update = apiService.updateBizStream.bind(apiService);
-    let arrive = async (): Promise<void> => {};
+    let arrive = async (): Promise<unknown> => undefined;
     vi.spyOn(apiService, 'updateBizStream').mockImplementationOnce((stream) => {
-      arrive = async () => void (await update(stream));
+      arrive = () => update(stream);
       return Promise.reject(new Error('no answer'));
     });
     await expect(tom.act(() => tom.scene[mute](tom.uuid))).rejects.toThrow('no answer');
