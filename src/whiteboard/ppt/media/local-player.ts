@@ -105,8 +105,14 @@ export class LocalPlayer extends Emitter<Events> {
     const { time } = this;
     this.element.load();
     this.seek(time);
-    if (this.wanted) this.emit('allowed');
+    this.goOn();
+    // The file may take long, and the others go on meanwhile.
+    this.element.addEventListener('canplay', this.goOn, { once: true, signal: this.life.signal });
   }
+
+  private readonly goOn = (): void => {
+    if (this.wanted) this.emit('allowed');
+  };
 
   private playLocally(): void {
     if (!this.wanted) return this.pause();

@@ -138,17 +138,21 @@ it('of two who press at once, the one whose word came last has it on both screen
   ]);
 });
 
-it("a film goes on for the others when its controller's own browser can't play it", async () => {
+it("a film goes on for the others while its controller's browser can't play it, and then she joins them", async () => {
   const stage = new Stage(await slideData({ shapes: FILM, steps: [START] }, { resources }));
   const [teacher, student] = [stage.join('teacher'), stage.join('student')];
+  const apart = () => playerOf(student).currentTime - playerOf(teacher).currentTime;
   const film = new Uint8Array(await (await fetch(filmURL)).arrayBuffer());
   film.fill(7, film.length / 3);
   playerOf(teacher).src = URL.createObjectURL(new Blob([film], { type: 'video/mp4' }));
+  // What she asks for anew takes long to come.
+  vi.spyOn(playerOf(teacher), 'load').mockReturnValue();
   teacher.slide.changeStep(1);
   await expect.poll(() => playerOf(teacher).error, { timeout: 5000 }).toBeTruthy();
-  // She has no time to give, so another one does.
-  await expect.poll(() => sharedOf(stage), { timeout: 8000 }).toMatchObject({ playing: true, by: 'student' });
-  expect(running(student)).toEqual([true]);
+  await expect.poll(apart, { timeout: 8000 }).toBeGreaterThan(2);
+  playerOf(teacher).src = filmURL;
+  await expect.poll(apart).toBeLessThan(1);
+  expect(running(teacher, student)).toEqual([true, true]);
 });
 
 it('who comes late leaves a film that was paused as it is', async () => {
