@@ -18,14 +18,21 @@ const resized = ({ originX, originY, width, height }: Rectangle, size: Size): Re
 });
 const inMiddle = (size: Size): Rectangle => resized({ originX: 0, originY: 0, width: 0, height: 0 }, size);
 
+/** But for a pixel. */
+const contains = (outer: Rectangle, inner: Rectangle): boolean =>
+  inner.originX > outer.originX - 1 &&
+  inner.originY > outer.originY - 1 &&
+  inner.originX + inner.width < outer.originX + outer.width + 1 &&
+  inner.originY + inner.height < outer.originY + outer.height + 1;
+
 /** What the local user sees of the pages while he follows nobody. */
 export class PageViews {
-  /** Of each page what was in sight when he left it, and on which size. */
-  private readonly left = new Map<string, { sight: Rectangle; size?: Size; isAsBegun: boolean }>();
+  /** Of each page what was in sight when he left it: on a screen of any size, and on that one. */
+  private readonly left = new Map<string, { sight: Rectangle; seen: Rectangle }>();
   private path: string;
   private size: Size | undefined;
-  /** The components that their page had when it or the board's size was new. */
-  private readonly known = new Set<string>();
+  /** The components that the page had when it or the board's size was new. */
+  private known = new Set<string>();
   /** With which the page began, until he looks elsewhere. */
   private beginning: Rectangle | undefined;
 
@@ -34,18 +41,17 @@ export class PageViews {
   }
 
   turnTo(path: string): void {
-    const { size } = this;
-    const { sight } = this.view.screen;
-    if (sight) this.left.set(this.path, { sight, size, isAsBegun: sight === this.beginning });
+    const { screen } = this.view;
+    if (screen.sight) this.left.set(this.path, { sight: screen.sight, seen: screen.visionRectangle });
     this.path = path;
     const left = this.left.get(path);
-    if (!left) this.learn();
-    if (!left || (this.page.ppt && !left.isAsBegun)) return this.show();
-    this.fit(left.sight);
-    if (left.isAsBegun) this.beginning = this.view.screen.sight;
-    // As if it had been shown while the board's size changed.
-    this.size = left.size;
-    if (size) this.resize(size);
+    // Whatever was in sight counts as written since.
+    this.known = left ? new Set() : this.identifiers;
+    if (left && !this.page.ppt) this.fit(left.sight);
+    else this.show();
+    if (!left || !screen.sight || !contains(left.seen, screen.sight)) return;
+    const all = withNeighbours(screen.sight, left.seen, this.page.components);
+    if (!contains(screen.visionRectangle, all)) this.fit(all);
   }
 
   /** All of a slide, or the middle of a page of the board's own. */
@@ -57,10 +63,9 @@ export class PageViews {
   /** The screen has fitted anew what was in sight. What was written beside that on the old size is to stay too. */
   resize(size: Size): void {
     const { page, size: old } = this;
-    if (old?.width === size.width && old.height === size.height) return;
     const { sight } = this.view.screen;
     const written = page.components.filter(({ identifier }) => !this.known.has(identifier));
-    this.learn();
+    this.known = this.identifiers;
     this.size = size;
     // A teacher's screen begins with what somebody else looks at, and an empty page has nothing to keep in sight.
     const isNew = old ? sight === this.beginning && !page.componentsCount : this.isTeacher;
@@ -68,9 +73,7 @@ export class PageViews {
     if (!old || !written.length) return;
     const scale = Math.min(old.width / sight.width, old.height / sight.height);
     const seen = resized(sight, { width: old.width / scale, height: old.height / scale });
-    const isAsBegun = sight === this.beginning;
     this.fit(withNeighbours(sight, seen, written));
-    if (isAsBegun) this.beginning = this.view.screen.sight;
   }
 
   private get view() {
@@ -81,8 +84,8 @@ export class PageViews {
     return this.room.applianceManager.scene;
   }
 
-  private learn(): void {
-    for (const { identifier } of this.page.components) this.known.add(identifier);
+  private get identifiers(): Set<string> {
+    return new Set(this.page.components.map(({ identifier }) => identifier));
   }
 
   private get isTeacher(): boolean {

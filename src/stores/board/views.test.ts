@@ -148,8 +148,14 @@ it.each([
   for (const step of steps) STEPS[step](tom);
   const { camera, size } = tom;
   expect(camera.centerX - size.width / 2 / camera.scale).toBeLessThan(leftmost);
-  for (const step of ['the next page', 'back'] as const) STEPS[step](tom);
+  const turn = () => {
+    for (const step of ['the next page', 'back'] as const) STEPS[step](tom);
+  };
+  turn();
   expect(tom.camera).toEqual(camera);
+  tom.board.clearScene();
+  turn();
+  expect(tom.camera).toEqual(cameraAt(0, 0, size.width / SLIDE.width));
 });
 
 it('keeps in sight what was written at the edge of a page that comes back on a lower board', async () => {
@@ -246,6 +252,9 @@ it('counts a look around on a small board for the large one, and a size that cam
 it('leads an assistant until he looks around, also when he does so while his line is away', async () => {
   const tom = await Viewer.enter('tom', { room: 'assisted', role: Role.teacher }, WINDOW);
   const bob = await Viewer.enter('bob', { room: 'assisted', role: Role.assistant }, WINDOW);
+  bob.board.setZoomScale('in');
+  tom.board.setTool('blank-page');
+  await expectView(bob, cameraAt(0, 0));
   bob.board.setZoomScale('in');
   tom.scroll(0, 200);
   await expectView(bob, cameraAt(0, 200));

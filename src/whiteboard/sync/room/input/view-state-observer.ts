@@ -101,7 +101,8 @@ export class ViewStateObserver {
     const isJump = !isSamePage || (isNewView && !compareStructural(path, this.viewPath));
     this.previousPath = path;
     if (isNewView) [this.previousView, this.viewPath] = [view, path];
-    if (compareStructural(part, this.previousPart)) return;
+    // Who follows may have zoomed meanwhile.
+    if (isSamePage && compareStructural(part, this.previousPart)) return;
     this.previousPart = part;
     const animationMode = isJump ? AnimationMode.Immediately : AnimationMode.Continuous;
     this.viewsHub.forEach((shown) => this.adapt(shown, part, animationMode));
