@@ -18,17 +18,10 @@ const resized = ({ originX, originY, width, height }: Rectangle, size: Size): Re
 });
 const inMiddle = (size: Size): Rectangle => resized({ originX: 0, originY: 0, width: 0, height: 0 }, size);
 
-/** But for a pixel. */
-const contains = (outer: Rectangle, inner: Rectangle): boolean =>
-  inner.originX > outer.originX - 1 &&
-  inner.originY > outer.originY - 1 &&
-  inner.originX + inner.width < outer.originX + outer.width + 1 &&
-  inner.originY + inner.height < outer.originY + outer.height + 1;
-
 /** What the local user sees of the pages while he follows nobody. */
 export class PageViews {
-  /** Of each page what was in sight when he left it: on a screen of any size, and on that one. */
-  private readonly left = new Map<string, { sight: Rectangle; seen: Rectangle }>();
+  /** Of each page what was in sight when he left it. */
+  private readonly left = new Map<string, Rectangle>();
   private path: string;
   private size: Size | undefined;
   /** The components that the page had when it or the board's size was new. */
@@ -41,17 +34,13 @@ export class PageViews {
   }
 
   turnTo(path: string): void {
-    const { screen } = this.view;
-    if (screen.sight) this.left.set(this.path, { sight: screen.sight, seen: screen.visionRectangle });
+    const { sight } = this.view.screen;
+    if (sight) this.left.set(this.path, sight);
     this.path = path;
+    this.known = this.identifiers;
     const left = this.left.get(path);
-    // Whatever was in sight counts as written since.
-    this.known = left ? new Set() : this.identifiers;
-    if (left && !this.page.ppt) this.fit(left.sight);
+    if (left && !this.page.ppt) this.fit(left);
     else this.show();
-    if (!left || !screen.sight || !contains(left.seen, screen.sight)) return;
-    const all = withNeighbours(screen.sight, left.seen, this.page.components);
-    if (!contains(screen.visionRectangle, all)) this.fit(all);
   }
 
   /** All of a slide, or the middle of a page of the board's own. */

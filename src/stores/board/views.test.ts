@@ -122,55 +122,6 @@ it('keeps in sight what was in sight, on a board of any size', async () => {
   expect(tom.camera).toEqual(cameraAt(camera.centerX, camera.centerY, camera.scale));
 });
 
-const STEPS = {
-  'a narrower board': (tom: Viewer) => tom.resize(TABLET[1]),
-  'the next page': (tom: Viewer) => tom.board.changeScenePath('/deck/2'),
-  back: (tom: Viewer) => tom.board.changeScenePath('/deck/1'),
-};
-
-it.each([
-  ['a narrower board', 'the next page', 'back'],
-  ['the next page', 'a narrower board', 'back'],
-  ['the next page', 'back', 'a narrower board'],
-] as const)('keeps in sight what was written beside a slide: %s, %s, %s', async (...steps) => {
-  const tom = await Viewer.enter(
-    'tom',
-    { room: steps.map(([letter]) => letter).join(''), role: Role.teacher },
-    WINDOW,
-  );
-  tom.board.room!.putScenes('/deck', [
-    { name: '1', ppt: SLIDE },
-    { name: '2', ppt: SLIDE },
-  ]);
-  tom.board.changeScenePath('/deck/1');
-  tom.write(0.005, 0.5);
-  const leftmost = tom.camera.centerX - (0.495 * WINDOW.width) / tom.camera.scale;
-  for (const step of steps) STEPS[step](tom);
-  const { camera, size } = tom;
-  expect(camera.centerX - size.width / 2 / camera.scale).toBeLessThan(leftmost);
-  const turn = () => {
-    for (const step of ['the next page', 'back'] as const) STEPS[step](tom);
-  };
-  turn();
-  expect(tom.camera).toEqual(camera);
-  tom.board.clearScene();
-  turn();
-  expect(tom.camera).toEqual(cameraAt(0, 0, size.width / SLIDE.width));
-});
-
-it('keeps in sight what was written at the edge of a page that comes back on a lower board', async () => {
-  const tom = await Viewer.enter('tom', { room: 'edge', role: Role.teacher }, PODIUM);
-  tom.write(0.5, 0.5);
-  tom.resize(WINDOW);
-  tom.write(0.5, 0.01);
-  const { camera } = tom;
-  tom.board.setTool('blank-page');
-  tom.resize(PODIUM);
-  tom.board.changePage(0);
-  const top = camera.centerY - (0.49 * WINDOW.height) / camera.scale;
-  expect(tom.camera.centerY - PODIUM.height / 2 / tom.camera.scale).toBeLessThan(top);
-});
-
 it('gives who may write a view of his own, which begins with what he saw, also when he comes back', async () => {
   const { tom, amy, ben, together } = await classAt('granted');
   const modeOf = ({ board }: Viewer) => board.room!.state.broadcastState.mode;
