@@ -75,6 +75,7 @@ function followLocalStreams(following: Following): void {
     soon(following, () => dropLocalStream(store, event));
   });
   classroom.on('local-stream-updated', (event) => {
+    if (event.type === 'main') store.sceneStore.hearMutes(event.data.stream);
     lists.refreshStreams();
     soon(following, () => followLocalStream(store, visit, classroom, event));
   });

@@ -129,6 +129,12 @@ export abstract class SceneDevices extends SceneWork {
     return this.wishes[device].isSwitchedOn;
   }
 
+  /** What the room says. By the time that the devices follow it may have said more. */
+  hearMutes({ hasVideo, hasAudio }: EduStream): void {
+    this.forgetHeardMute('camera', hasVideo);
+    this.forgetHeardMute('microphone', hasAudio);
+  }
+
   /** Somebody else has switched it off after the user's click, which may still be at work. */
   obeySwitchOff(device: Device): void {
     this.wishes[device].forget();

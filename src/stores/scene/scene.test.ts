@@ -293,6 +293,24 @@ test('who leaves while the teacher switches his camera leaves no work behind', a
   await tom.store.destroy();
 });
 
+test('a teacher who switches a microphone on again is obeyed, also by who hears of both switches at once', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.inClass('amy');
+  await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
+  await vi.waitFor(() => expect(amy.media.microphone).toBe(true));
+  const data = amy.scene.roomManager!.data!;
+  const later = vi.spyOn(data, 'asyncBatchUpdateData').mockReturnValue();
+  const muting = amy.act(() => amy.scene.muteAudio(amy.uuid));
+  await vi.waitFor(() => expect(sentBy(tom, amy.uuid)[1]).toBe(false));
+  await tom.act(() => tom.scene.unmuteAudio(amy.uuid));
+  await vi.waitFor(() => expect(tom.scene.streamList.every(({ hasAudio }) => hasAudio)).toBe(true));
+  later.mockRestore();
+  data.BatchUpdateData();
+  await muting;
+  await vi.waitFor(() => expect(sentBy(tom, amy.uuid)).toEqual([true, true, true, true]));
+  await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+});
+
 test('nobody counts as heard while the browser still asks him for the microphone', async () => {
   const tom = await Member.inClass('tom', { role: Role.teacher });
   const amy = await Member.inClass('amy');
