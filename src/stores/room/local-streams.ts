@@ -150,8 +150,11 @@ export async function dropLocalStream(
   EduLogger.info('[demo] local-stream-removed', { type, seqId, operator, cause });
   if (type !== 'main') return;
   runInAction(() => (sceneStore._cameraEduStream = undefined));
-  if (cause.cmd === CauseCommand.handsUp)
+  if (cause.cmd === CauseCommand.handsUp) {
     appStore.uiStore.fireToast('roster.close_student_co_video', { teacher: teacherLabel(operator) });
+    // The next time on the podium begins anew.
+    for (const device of ['camera', 'microphone'] as const) sceneStore.obeySwitchOff(device);
+  }
   try {
     await syncDevicesInTurn(store);
     EduLogger.info('[demo] local-stream-removed emit done');

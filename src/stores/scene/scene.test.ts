@@ -311,6 +311,22 @@ test('a teacher who switches a microphone on again is obeyed, also by who hears 
   await Promise.all([tom, amy].map(({ store }) => store.destroy()));
 });
 
+test('a student is seen on the podium again, whatever she clicked when she was taken off', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.inClass('amy');
+  await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
+  await vi.waitFor(() => expect(amy.media.camera).toBe(true));
+  const refusal = new GenericError('not there', { errCode: String(ReplyCode.notAllowed) });
+  vi.spyOn(amy.scene.roomManager!.userService!, 'updateMainStreamState').mockRejectedValueOnce(refusal);
+  await expect(amy.act(() => amy.scene.muteVideo(amy.uuid))).rejects.toThrow('not there');
+  await tom.act(() => tom.scene.revokeCoVideo(amy.uuid));
+  await vi.waitFor(() => expect(amy.scene.cameraEduStream).toBeUndefined());
+  await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
+  await vi.waitFor(() => expect(sentBy(tom, amy.uuid)).toEqual([true, true, true, true]));
+  expect(amy.media.camera).toBe(true);
+  await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+});
+
 test('nobody counts as heard while the browser still asks him for the microphone', async () => {
   const tom = await Member.inClass('tom', { role: Role.teacher });
   const amy = await Member.inClass('amy');
