@@ -72,8 +72,9 @@ export class Payer {
 }
 
 /**
- * Each user has one account, however many connections. He pays afterwards, for what his request really cost:
- * nothing that was accepted is lost, and who is in debt is refused, or read more slowly, until he has paid.
+ * Each user has one account, however many connections, and one for his picture and sound. He pays afterwards, for
+ * what his request really cost: nothing that was accepted is lost, and who is in debt is refused, or read more
+ * slowly, until he has paid.
  */
 export class Costs {
   private readonly accounts = new Allowances(RATE);

@@ -89,8 +89,8 @@ it(
     await allSee([tom, amy, bob], '00A050');
     // The board is lower than the window.
     const { height } = (await tom.locator('#pennet').boundingBox())!;
+    await expect.poll(() => widthOf(tom, '00A050')).toBeCloseTo((height * 1500) / 2000, -1);
     const width = await widthOf(tom, '00A050');
-    expect(width).toBeCloseTo((height * 1500) / 2000, -1);
 
     await openFile(tom, 'Fractions');
     await allRead([tom, amy, bob], 'Halves');
@@ -118,7 +118,7 @@ it(
     await allRead(everybody, 'Quarters');
     await tabOf(tom, 'Whiteboard').click();
     await allSee([tom, eve], '00A050');
-    expect(await widthOf(tom, '00A050')).toBe(width);
+    await expect.poll(() => widthOf(tom, '00A050')).toBe(width);
     await tabOf(tom, 'Sheet').click();
     await allSee([tom, eve], 'FFFF00');
 
