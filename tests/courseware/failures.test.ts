@@ -49,6 +49,7 @@ it('says why a file is unfit, lists nothing of it, and takes its bytes under the
   for (const [name, bytes, reason] of UNFIT) {
     await choose(tom, name, bytes);
     expect([name, await reasonOf(tom)]).toEqual([name, reason]);
+    expect(await failureOf(tom).getByRole('button', { name: 'Try again' }).count()).toBe(0);
     await failureOf(tom).getByRole('button', { name: 'Close' }).click();
     await failureOf(tom).waitFor({ state: 'detached' });
   }

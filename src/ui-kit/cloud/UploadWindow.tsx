@@ -12,7 +12,8 @@ export interface UploadWindowProps {
   failure?: string;
   /** The user gives the file up, on its way or after its failure. */
   onCancel: () => void;
-  onRetry: () => void;
+  /** Only where the same file may get through. */
+  onRetry?: () => void;
 }
 
 const WIDTH = 450;
@@ -48,9 +49,13 @@ function Failure({ item, failure, onCancel, onRetry }: UploadWindowProps) {
         <Button key="cancel" type="secondary" action="cancel">
           {transI18n('toast.cancel')}
         </Button>,
-        <Button key="retry" action="ok">
-          {transI18n('cloud.retry')}
-        </Button>,
+        ...(onRetry
+          ? [
+              <Button key="retry" action="ok">
+                {transI18n('cloud.retry')}
+              </Button>,
+            ]
+          : []),
       ]}
     >
       <div className="upload-item">

@@ -1,7 +1,7 @@
 import { afterEach, expect, it } from 'vitest';
 import { REASONS } from '../../../../local-services/files/conversion/job';
 import { changeLanguage } from '../../../ui-kit/i18n/translator';
-import { failureText } from './failure-text';
+import { failureText, mayPass } from './failure-text';
 
 afterEach(() => changeLanguage('en'));
 
@@ -14,4 +14,5 @@ it("has Chinese words for the converter's reasons, and passes on one that it doe
   expect(reasons.filter((reason) => !/\p{Script=Han}/u.test(failureText(new Error(reason))))).toEqual([]);
   expect(failureText(new Error(REASONS.noFont(7)))).toContain('第 7 页');
   expect(failureText(new Error('Out of paper'))).toBe('Out of paper');
+  expect(mayPass(new Error('Out of paper'))).toBe(true);
 });

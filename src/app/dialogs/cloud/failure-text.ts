@@ -23,8 +23,18 @@ const KNOWN: [reason: RegExp, key: string][] = [
   [/connection was lost|not connected|failed to fetch|load failed|networkerror|timed out/i, 'connection'],
 ];
 
+/** The same file may get through later. The other known ones need a change first, and the file chosen anew. */
+const PASSING = ['busy', 'interrupted', 'disk_full', 'service', 'unconvertible', 'connection'];
+
+const find = (message: string) => KNOWN.find(([pattern]) => pattern.test(message)) ?? [];
+
 /** In the user's language; a reason that isn't known here is shown as it came. */
 export function failureText({ message }: Error): string {
-  const [reason, key] = KNOWN.find(([pattern]) => pattern.test(message)) ?? [];
+  const [reason, key] = find(message);
   return reason ? transI18n(`cloud.failure.${key}`, { value: reason.exec(message)![1] }) : message;
+}
+
+export function mayPass({ message }: Error): boolean {
+  const [, key] = find(message);
+  return !key || PASSING.includes(key);
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { type ChosenFile, mapFileType, useBoardContext, useGlobalContext } from '../../../stores';
 import { formatFileSize, Toast, transI18n, type UploadItem, UploadWindow, useMounted } from '../../../ui-kit';
-import { failureText } from './failure-text';
+import { failureText, mayPass } from './failure-text';
 
 /** Ms for which the success stands over the list. */
 const SUCCESS_MS = 1000;
@@ -40,7 +40,7 @@ export function useUploading() {
       item={itemOf(chosen)}
       failure={chosen.failure && failureText(chosen.failure)}
       onCancel={() => upload.cancel()}
-      onRetry={() => send(chosen.file)}
+      onRetry={chosen.failure && mayPass(chosen.failure) ? () => send(chosen.file) : undefined}
     />
   ) : (
     hasSucceeded && <Toast>{transI18n('cloud.upload_success')}</Toast>
