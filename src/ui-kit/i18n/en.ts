@@ -334,6 +334,8 @@ export const en = {
     delete_failed: "The files couldn't be deleted",
     sure_delete: 'Delete {names}?',
     sure_delete_open: 'This closes {names} for everybody, and what was written there is lost.',
+    sure_delete_placed:
+      'A picture, video or sound on the board can no longer be loaded once its file is deleted.',
     retry: 'Try again',
     check_all: 'Select all',
     no_files: 'No files yet',

@@ -333,6 +333,7 @@ export const zh: Chinese = {
     delete_failed: '删除失败',
     sure_delete: '确定要删除 {names} 吗？',
     sure_delete_open: '{names} 会为所有人关闭，上面的笔迹也会丢失。',
+    sure_delete_placed: '文件删除后，白板上对应的图片、视频或音频将无法再加载。',
     retry: '重试',
     check_all: '全选',
     no_files: '暂无文件',

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
 import { type DialogIdentity, useBoardContext } from '../../../stores';
 import { transI18n } from '../../../ui-kit';
 import { Question } from '../Question';
@@ -15,7 +16,8 @@ export const DeleteFilesDialog = observer(function DeleteFilesDialog({ id, ids }
     await cancelUpload();
     await removeMaterialList(ids);
   };
-  const files = personalResources.filter((resource) => ids.includes(resource.id));
+  // As they were asked for: somebody else may delete them meanwhile.
+  const [files] = useState(() => personalResources.filter((resource) => ids.includes(resource.id)));
   const open = openTabsOf(ids);
   const namesOf = (items: { name: string }[]) => items.map(({ name }) => name).join(', ');
   return (
@@ -24,6 +26,7 @@ export const DeleteFilesDialog = observer(function DeleteFilesDialog({ id, ids }
       {open.length > 0 && (
         <p>{transI18n('cloud.sure_delete_open', { names: namesOf(open.map(({ file }) => file)) })}</p>
       )}
+      {files.some(({ taskUuid }) => !taskUuid) && <p>{transI18n('cloud.sure_delete_placed')}</p>}
     </Question>
   );
 });
