@@ -138,6 +138,8 @@ it(
     await tom.getByRole('checkbox', { name: 'Sheet' }).click();
     await tom.getByRole('checkbox', { name: 'Sheet' }).click();
     await tom.getByRole('checkbox', { name: 'Fractions' }).click();
+    await openDisk(tom, 'Public');
+    await openDisk(tom, 'Personal');
     await tom.getByRole('button', { name: 'Delete' }).click();
     await tom.getByText('This closes Fractions for everybody').waitFor();
     await tom.getByRole('button', { name: 'Confirm' }).click();

@@ -34,7 +34,7 @@ export const CloudDiskDialog = observer(function CloudDiskDialog({ id }: DialogI
             onFile={send}
             onDelete={() => addDialog(DeleteFilesDialog, { ids: checkedIds })}
           />
-          <PersonalResourceList handleUpdateCheckedItems={setCheckedIds} />
+          <PersonalResourceList checkedIds={checkedIds} handleUpdateCheckedItems={setCheckedIds} />
         </>
       }
       downloadPane={<DownloadResourceList />}

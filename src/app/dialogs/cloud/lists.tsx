@@ -10,15 +10,18 @@ export const PublicResourceList = observer(function PublicResourceList() {
 });
 
 interface PersonalResourceListProps {
+  /** Those to begin with: the list goes while another tab is shown. */
+  checkedIds: string[];
   handleUpdateCheckedItems: (ids: string[]) => void;
 }
 
 export const PersonalResourceList = observer(function PersonalResourceList({
+  checkedIds,
   handleUpdateCheckedItems,
 }: PersonalResourceListProps) {
   const { personalResources } = useBoardContext();
   const { updateChecked } = useGlobalContext();
-  const [ids, setIds] = useState<string[]>([]);
+  const [ids, setIds] = useState(checkedIds);
   // A file that was deleted, by whomever, is not checked when it is uploaded again.
   const listed = ids.filter((id) => personalResources.some((resource) => resource.id === id));
   if (listed.length < ids.length) setIds(listed);
