@@ -374,7 +374,7 @@ export class MediaService extends Emitter<MediaServiceEvents> {
 
   /** The engine draws by itself. In a page, a device that was closed while it opened has nothing to show. */
   private rendererOf(videoTrack?: VideoTrack, held?: LocalUserRenderer): LocalUserRenderer | undefined {
-    if (this.isWeb && !videoTrack) return held;
+    if (this.isWeb && !videoTrack) return undefined;
     if (!held) return this.newRenderer('default', videoTrack);
     held.videoTrack = videoTrack;
     return held;

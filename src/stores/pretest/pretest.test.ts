@@ -70,6 +70,24 @@ test('a camera stays chosen when it is switched off before it has opened', async
   expect([pretestStore.cameraLabel, sceneStore.cameraRenderer]).toEqual(['A', undefined]);
 });
 
+test.each([
+  ['Camera', '_cameraRenderer'],
+  ['Microphone', '_microphoneTrack'],
+] as const)('a %s that drops out while it is being chosen does not count as open', async (device, held) => {
+  const { rtc, pretestStore, sceneStore } = start();
+  const { mediaService } = pretestStore;
+  const choose = () => pretestStore[`change${device}`]('a');
+  await choose();
+  const dropOut = async () => rtc.tracks[0]!.emit('track-ended');
+  vi.spyOn(mediaService, `change${device}`).mockImplementation(dropOut);
+  await choose();
+  expect(sceneStore[held]).toBeUndefined();
+  // The next one is gone before it was sent.
+  vi.spyOn(mediaService.sdkWrapper, `open${device}`).mockResolvedValue();
+  await choose();
+  expect(sceneStore[held]).toBeUndefined();
+});
+
 test('switching devices opens none that the room does not ask for, and keeps the choice', async () => {
   const { rtc, pretestStore } = start();
   await pretestStore.loadDevices({ video: true });

@@ -117,8 +117,10 @@ export abstract class RoomDevices extends DeviceTest {
     const { mediaService, appStore } = this;
     const { sceneStore } = appStore;
     if (sceneStore.cameraRenderer) await mediaService.changeCamera(deviceId);
-    else await mediaService.openCamera({ deviceId, encoderConfig: this.encoding });
-    runInAction(() => (sceneStore._cameraRenderer = mediaService.cameraRenderer));
+    else {
+      await mediaService.openCamera({ deviceId, encoderConfig: this.encoding });
+      runInAction(() => (sceneStore._cameraRenderer = mediaService.cameraRenderer));
+    }
     // Switched off before it had opened: the choice holds for the next time.
     this.updateCameraLabel(mediaService.getCameraLabel() || this.getVideoDeviceLabelBy(deviceId));
   }
@@ -127,8 +129,10 @@ export abstract class RoomDevices extends DeviceTest {
     const { mediaService, appStore } = this;
     const { sceneStore } = appStore;
     if (sceneStore._microphoneTrack) await mediaService.changeMicrophone(deviceId);
-    else await mediaService.openMicrophone({ deviceId });
-    runInAction(() => (sceneStore._microphoneTrack = mediaService.microphoneTrack));
+    else {
+      await mediaService.openMicrophone({ deviceId });
+      runInAction(() => (sceneStore._microphoneTrack = mediaService.microphoneTrack));
+    }
     this.updateMicrophoneLabel(mediaService.getMicrophoneLabel() || this.getAudioDeviceLabelBy(deviceId));
   }
 
