@@ -70,6 +70,20 @@ test('a camera stays chosen when it is switched off before it has opened', async
   expect([pretestStore.cameraLabel, sceneStore.cameraRenderer]).toEqual(['A', undefined]);
 });
 
+test('a microphone chosen in place of one that does not open is on, also when that one fails late', async () => {
+  const { rtc, pretestStore, sceneStore } = start();
+  let fail = (): void => {};
+  rtc.device = () => new Promise<void>((_, reject) => (fail = () => reject(new Error('in use'))));
+  const opening = sceneStore.openMicrophone();
+  await vi.waitFor(() => expect(sceneStore.isMicrophoneMissing).toBe(true), 5000);
+  rtc.device = () => {};
+  await pretestStore.changeMicrophone('a');
+  expect(sceneStore.isMicrophoneMissing).toBe(false);
+  fail();
+  await expect(opening).rejects.toThrow('in use');
+  expect(sceneStore.isMicrophoneMissing).toBe(false);
+});
+
 test.each([
   ['Camera', '_cameraRenderer'],
   ['Microphone', '_microphoneTrack'],

@@ -132,6 +132,7 @@ export abstract class RoomDevices extends DeviceTest {
     else {
       await mediaService.openMicrophone({ deviceId });
       runInAction(() => (sceneStore._microphoneTrack = mediaService.microphoneTrack));
+      if (sceneStore._microphoneTrack) sceneStore.missMicrophone(false);
     }
     this.updateMicrophoneLabel(mediaService.getMicrophoneLabel() || this.getAudioDeviceLabelBy(deviceId));
   }

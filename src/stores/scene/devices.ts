@@ -298,7 +298,9 @@ export abstract class SceneDevices extends SceneWork {
         this._microphoneTrack = mediaService.microphoneTrack;
         this.isMicrophoneMissing = false;
       });
-    const unheard = setTimeout(() => this.missMicrophone(this.wishes.microphone.isWanted), UNHEARD_MS);
+    // Meanwhile the user may have chosen another one that works.
+    const miss = () => this.missMicrophone(this.wishes.microphone.isWanted && !this._microphoneTrack);
+    const unheard = setTimeout(miss, UNHEARD_MS);
     this.lockMicrophone();
     try {
       const opening = this.wishes.microphone.fulfil(open).then(take);
@@ -306,7 +308,7 @@ export abstract class SceneDevices extends SceneWork {
       this.listOnce({ audio: true });
     } catch (error) {
       BizLogger.warn(GenericErrorWrapper(error).message);
-      this.missMicrophone(this.wishes.microphone.isWanted);
+      miss();
       throw error;
     } finally {
       clearTimeout(unheard);
