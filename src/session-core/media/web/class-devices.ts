@@ -194,7 +194,8 @@ export abstract class ClassDevices extends MainChannel {
 
   protected async moveMicrophone(track: Microphone, deviceId: string): Promise<void> {
     await track.setDevice(deviceId);
-    await this.orvanaWebSdk.checkAudioTrackIsActive(track);
+    // It goes to the log alone, and where nobody speaks it takes seconds.
+    void this.orvanaWebSdk.checkAudioTrackIsActive(track);
   }
 
   private slot<T extends RtcTrack>(resource: MediaKind, tag: Tag): DeviceSlot<T> {
