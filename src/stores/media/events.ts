@@ -5,6 +5,7 @@ import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { MediaServiceEvents } from '../../session-core/media/media-service';
 import type { TrackEnded } from '../../session-core/media/reports';
 import { syncDevicesInTurn } from '../room/local-streams';
+import { allOf } from '../wait';
 import { debounced } from './debounced';
 import { reportDevices } from './device-report';
 import { followEngineFailures } from './engine-failures';
@@ -155,7 +156,7 @@ function followConnection(store: MediaStore, change: MediaServiceEvents['connect
  */
 async function restoreDevices({ appStore }: MediaStore): Promise<void> {
   try {
-    await syncDevicesInTurn(appStore.roomStore);
+    await allOf(syncDevicesInTurn(appStore.roomStore), appStore.pretestStore.returnToChosen());
   } catch (error) {
     BizLogger.warn(GenericErrorWrapper(error).message);
   }

@@ -67,6 +67,18 @@ export abstract class RoomDevices extends DeviceTest {
     this.appStore.updateDeviceInfo({ ...deviceInfo, microphoneName: this.microphoneLabel });
   }
 
+  /** The chosen device was unplugged, another took its place, and now it is back. */
+  async returnToChosen(): Promise<void> {
+    const { mediaService, cameraId, microphoneId } = this;
+    const { cameraRenderer, _microphoneTrack } = this.appStore.sceneStore;
+    const isOtherSeen = cameraRenderer && mediaService.getCameraLabel() !== this.cameraLabel;
+    const isOtherHeard = _microphoneTrack && mediaService.getMicrophoneLabel() !== this.microphoneLabel;
+    await Promise.all([
+      cameraId && isOtherSeen && this.takeCamera(cameraId),
+      microphoneId && isOtherHeard && this.takeMicrophone(microphoneId),
+    ]);
+  }
+
   /** A failure becomes a toast. */
   async switchCamera(deviceId: string): Promise<void> {
     await this.orTellOfSwitch(() =>

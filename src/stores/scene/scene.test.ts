@@ -274,6 +274,22 @@ test.each([
   },
 );
 
+test('a headset that was unplugged is heard again once it is back, also where the camera is missing', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const { pretestStore } = tom.store;
+  await pretestStore.loadDevices({ audio: true });
+  pretestStore.updateMicrophoneLabel('Microphone');
+  let heard = 'Built in';
+  const changeMicrophone = async (deviceId: string) =>
+    void (heard = pretestStore.getAudioDeviceLabelBy(deviceId));
+  Object.assign(tom.media, { getMicrophoneLabel: () => heard, changeMicrophone });
+  await tom.scene.closeCamera();
+  tom.media.hold = () => Promise.reject(new Error('missing'));
+  comeBack(tom);
+  await vi.waitFor(() => expect(heard).toBe('Microphone'));
+  await tom.store.destroy();
+});
+
 test('who leaves while the teacher switches his camera leaves no work behind', async () => {
   const tom = await Member.inClass('tom', { role: Role.teacher });
   const amy = await Member.inClass('amy');
