@@ -161,16 +161,18 @@ it('finds its way through pages and directories', async () => {
   expect(room.state.sceneState.index).toBe(2);
 });
 
-it('tells each change once, a stroke among them', async () => {
+it('tells each change once and by itself, a stroke among them', async () => {
   const enter = openBoard();
   const onRoomStateChanged = vi.fn<NonNullable<RoomCallbackTable['onRoomStateChanged']>>();
-  const [ann, bob] = [await enter('ann'), await enter('bob', {}, { onRoomStateChanged })];
+  const ann = await enter('ann');
+  const bob = await enter('bob', { isWritable: false }, { onRoomStateChanged });
   onRoomStateChanged.mockClear();
   ann.applianceManager.createBezierCurve({ x: 0, y: 0 });
   ann.applianceManager.completePencilPainting(0, 0);
   await vi.waitFor(() => expect(bob.state.sceneState.scenes[0]!.componentsCount).toBe(1));
   const counted = { sceneState: { scenes: [{ name: 'init', componentsCount: 1 }] } };
   expect(onRoomStateChanged.mock.calls).toMatchObject([[counted]]);
+  expect(Object.keys(onRoomStateChanged.mock.calls[0]![0])).toEqual(['sceneState']);
   onRoomStateChanged.mockClear();
   ann.setGlobalState({ answer: 42 });
   await vi.waitFor(() => expect(onRoomStateChanged).toHaveBeenCalled());

@@ -23,7 +23,6 @@ export class StateTrigger<State extends object> {
   private readonly values: { [Key in keyof State]: IComputedValue<State[Key]> };
   /** For callers who observe: each key is read when it is used. */
   private readonly liveState: State;
-  private told: Values<State>;
   private readonly stop: () => void;
 
   constructor(private readonly options: StateTriggerOptions<State>) {
@@ -32,10 +31,9 @@ export class StateTrigger<State extends object> {
     const entries = this.keys.map((key) => [key, computed(getters[key], { equals: compareStructural })]);
     this.values = Object.fromEntries(entries) as typeof this.values;
     this.liveState = this.createLiveState();
-    this.told = this.read();
     this.stop = reaction(
       () => this.read(),
-      (now) => this.compare(now),
+      (now, before) => this.compare(now, before),
     );
   }
 
@@ -70,10 +68,8 @@ export class StateTrigger<State extends object> {
     return Object.fromEntries(this.keys.map((key) => [key, this.values[key].get()])) as Values<State>;
   }
 
-  private compare(now: Values<State>): void {
+  private compare(now: Values<State>, before: Values<State>): void {
     const { isOwn, onlyCallbackRemoteStateModify, onStateChanged } = this.options;
-    const before = this.told;
-    this.told = now;
     const isSilent = (key: keyof State) => onlyCallbackRemoteStateModify && (isOwnChange() || isOwn(key));
     const changed = this.keys.filter((key) => before[key] !== now[key] && !isSilent(key));
     if (changed.length) onStateChanged(this.valuesOf(changed));
