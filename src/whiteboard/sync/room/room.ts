@@ -33,7 +33,7 @@ import type { RoomOptions } from './room-options';
 import { RoomPages } from './room-pages';
 import { RoomPhase } from './room-phase';
 
-/** Pixels by which a copy lies beside its original at most, so that both can be seen. */
+/** Pixels by which a copy lies beside the middle of what is seen at most, so that two copies can be seen. */
 const COPY_OFFSET_PX = 12;
 
 /** Identifier of a plugin that wasn't inserted. */
