@@ -73,7 +73,7 @@ test('a screen gets its uuid from the service and keeps it for the next time', a
   expect(sent).toMatchObject([
     { method: 'PUT', url: ownPath('0'), body: { ...name, videoSourceType: 2, videoState: 1, audioState: 1 } },
     { method: 'DELETE', url: ownPath('100008') },
-    { method: 'PUT', url: ownPath('100008'), body: { ...name, videoState: 1, audioState: 0 } },
+    { method: 'PUT', url: ownPath('100008'), body: { ...name, videoState: 1, audioState: 1 } },
   ]);
   expect(room.data.streamList.map(({ stream }) => stream.streamUuid)).toEqual(['100002', '100008']);
 });

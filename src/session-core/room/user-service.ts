@@ -83,9 +83,10 @@ export class EduUserService extends Emitter<Record<never, unknown[]>> {
       videoSourceType: EduVideoSourceType.screen,
       audioSourceType: EduAudioSourceType.mic,
       hasVideo: true,
+      hasAudio: true,
     };
-    const reply = await this.upsert({ ...screen, hasAudio: isFirst });
-    this.keep('screen', { ...screen, streamUuid: reply.streamUuid, hasAudio: true }, reply);
+    const reply = await this.upsert(screen);
+    this.keep('screen', { ...screen, streamUuid: reply.streamUuid }, reply);
   }
 
   async stopShareScreen(): Promise<void> {
