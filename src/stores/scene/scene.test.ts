@@ -339,7 +339,7 @@ test('a student is seen on the podium again, whatever she clicked when she was t
   await vi.waitFor(() => expect(amy.scene.cameraEduStream).toBeUndefined());
   await tom.act(() => tom.small.teacherAcceptHandsUp(amy.uuid));
   await vi.waitFor(() => expect(sentBy(tom, amy.uuid)).toEqual([true, true, true, true]));
-  expect(amy.media.camera).toBe(true);
+  await vi.waitFor(() => expect(amy.media.camera).toBe(true));
   await Promise.all([tom, amy].map(({ store }) => store.destroy()));
 });
 
