@@ -110,7 +110,7 @@ export class LogUploader {
       deviceName: system.name,
       deviceVersion: system.version,
       fileExt,
-      platform: globalThis.platform,
+      platform: globalThis.isDesktopShell ? 'Desktop' : 'Web',
       tag: { roomId: roomId || 0 },
     };
   }
