@@ -1,7 +1,11 @@
 import { act, render, renderHook, screen } from '@testing-library/react';
 import { observer } from 'mobx-react-lite';
+import type { PropsWithChildren } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import * as stores from '..';
+import { globalStorage } from '../../services/storage';
+import { MediaService } from '../../session-core/media/media-service';
+import { FakeRtc } from '../../session-core/testing/rtc';
 import { ReplyCode, Role } from '../../wire/rest';
 import { Member } from '../testing/member';
 import {
@@ -13,7 +17,7 @@ import {
   useUserListContext,
 } from './class';
 import { CoreContext } from './core-context';
-import { useMediaContext } from './media';
+import { useMediaContext, usePretestContext } from './media';
 import { useSmallClassVideoControlContext, useVideoControlContext } from './tiles';
 
 afterEach(() => vi.unstubAllGlobals());
@@ -119,4 +123,18 @@ test('whoever chooses a camera that does not open is told', async () => {
   });
   await result.current.changeDevice('camera', 'other');
   expect(told).toEqual(['toast.media_method_call_failed']);
+});
+
+test('the device test opens the camera that was chosen in the last class', async () => {
+  globalStorage.save('mediaDevice', { cameraLabel: 'A' });
+  const { factory: orvanaSdk } = new FakeRtc();
+  const { store } = Member.offline('amy', {
+    createMediaService: (config) => new MediaService({ ...config, orvanaSdk }),
+  });
+  const opening = vi.spyOn(store.pretestStore.mediaService, 'openTestCamera');
+  const wrapper = ({ children }: PropsWithChildren) => <CoreContext value={store}>{children}</CoreContext>;
+  const close = renderHook(usePretestContext, { wrapper }).result.current.installPretest();
+  await vi.waitFor(() => expect(opening).toHaveBeenCalled());
+  expect(opening.mock.lastCall).toMatchObject([{ deviceId: 'a' }]);
+  close();
 });

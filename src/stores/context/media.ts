@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import { within } from '../../base/within';
 import type { PretestStore } from '../pretest';
 import type { DeviceTestError } from '../pretest/device-test';
 import { fireMediaToast } from '../ui/error-toast';
@@ -12,6 +13,9 @@ import {
   useUIStore,
 } from './core-context';
 import { fields, together } from './fields';
+
+/** Ms. Browsers list in no time, or ask the user first. */
+const LIST_PATIENCE = 2000;
 
 /** Streams, devices and the shared screen. */
 
@@ -76,10 +80,17 @@ export function usePretestContext() {
       if (result.type === 'audio') setMicrophone(result);
     });
     const stopFollowing = store.followDevices();
-    store.init({ video: true, audio: true });
-    store.openTestCamera().catch(reported);
-    store.openTestMicrophone({ enableRecording: true }).catch(reported);
+    const listing = store.init({ video: true, audio: true });
+    let isOver = false;
+    /** The choice of an earlier class is but a name until it is listed. */
+    const open = async (label: string, start: () => Promise<void>) => {
+      if (label) await within(LIST_PATIENCE, listing);
+      if (!isOver) await start();
+    };
+    open(store.cameraLabel, () => store.openTestCamera()).catch(reported);
+    open(store.microphoneLabel, () => store.openTestMicrophone({ enableRecording: true })).catch(reported);
     return () => {
+      isOver = true;
       store.closeTestCamera();
       store.closeTestMicrophone();
       stopFollowing();

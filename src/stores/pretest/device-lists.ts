@@ -127,9 +127,9 @@ export abstract class DeviceLists {
     return getDeviceItem(this.microphoneList, { type: 'deviceId', value: deviceId, targetField: 'label' });
   }
 
-  /** Returns at once; the lists follow. */
-  init(parts = { video: true, audio: true } as { video?: boolean; audio?: boolean }): void {
-    void this.loadDevices(parts);
+  /** The lists follow; it never fails. */
+  init(parts = { video: true, audio: true } as { video?: boolean; audio?: boolean }): Promise<unknown> {
+    return this.loadDevices(parts);
   }
 
   /** A list that can't be had leaves the one from before. Says where the browser's permission is missing. */
@@ -166,7 +166,7 @@ export abstract class DeviceLists {
   /** The ids of an earlier choice. Who has once been told a name isn't asked for permission again. */
   private findRemembered(): void {
     const isName = (label: string): boolean => Boolean(label) && label !== NAMELESS;
-    this.init({ video: isName(this.cameraLabel), audio: isName(this.microphoneLabel) });
+    void this.init({ video: isName(this.cameraLabel), audio: isName(this.microphoneLabel) });
   }
 
   /** The choice outlives this classroom. */

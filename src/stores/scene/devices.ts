@@ -324,6 +324,6 @@ export abstract class SceneDevices extends SceneWork {
   private listOnce(kind: { video?: true; audio?: true }): void {
     const { pretestStore } = this.appStore;
     const known = kind.video ? pretestStore.cameraList : pretestStore.microphoneList;
-    if (!known.length) pretestStore.init(kind);
+    if (!known.length) void pretestStore.init(kind);
   }
 }
