@@ -127,16 +127,13 @@ function awaitMissing(store: MediaStore, tryAgain: () => void): void {
 function dropTrack(store: MediaStore, track: TrackEnded): void {
   const { pretestStore, sceneStore } = store.appStore;
   const { tag, screen } = track;
-  if (tag === 'cameraTestRenderer' && pretestStore.cameraRenderer) {
-    pretestStore.cameraRenderer.stop();
-    pretestStore.resetCameraTrack();
-  }
+  if (tag === 'cameraTestRenderer') pretestStore.loseTest('camera');
   if (tag === 'cameraRenderer' && sceneStore.cameraRenderer) {
     sceneStore.cameraRenderer.stop();
     runInAction(() => (store.localVideoState = LocalVideoStreamState.LOCAL_VIDEO_STREAM_STATE_FAILED));
     void sceneStore.loseDevice('camera');
   }
-  if (tag === 'microphoneTestTrack') pretestStore.resetMicrophoneTrack();
+  if (tag === 'microphoneTestTrack') pretestStore.loseTest('microphone');
   if (tag === 'microphoneTrack') void sceneStore.loseDevice('microphone');
   if (screen) void sceneStore.stopWebSharing();
   BizLogger.info('track-ended', track);

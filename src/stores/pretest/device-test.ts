@@ -72,7 +72,8 @@ export abstract class DeviceTest extends DeviceLists {
     const { signal } = end;
     for (const device of ['camera', 'microphone'] as const)
       void devicePermission(device).then((status) => {
-        const follow = () => (status?.state === 'denied' ? this.refuse(device) : this.tryAgain(device));
+        const follow = () =>
+          status?.state === 'denied' ? this.loseTest(device, true) : this.tryAgain(device);
         status?.addEventListener('change', follow, { signal });
       });
     const tryAll = () =>
@@ -176,13 +177,13 @@ export abstract class DeviceTest extends DeviceLists {
     return getDeviceItem(microphoneList, { type: 'label', value: microphoneLabel, targetField: 'deviceId' });
   }
 
-  /** The browser ends the device by itself. */
-  private refuse(device: Device): void {
+  /** The browser ends the device by itself: it was unplugged, or its permission taken back. */
+  loseTest(device: Device, refused = false): void {
     const isCamera = device === 'camera';
     if (isCamera) this.closeTestCamera();
     else this.closeTestMicrophone();
     this.failed.add(device);
-    this.error$?.next({ type: isCamera ? 'video' : 'audio', error: true, refused: true });
+    this.error$?.next({ type: isCamera ? 'video' : 'audio', error: true, refused });
   }
 
   private tryAgain(device: Device): void {

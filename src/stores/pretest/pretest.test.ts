@@ -48,6 +48,25 @@ test('the test follows the permission that is given or taken back while it is op
   stop();
 });
 
+test('a camera that drops out of the test is missed, and opened again once it is back', async () => {
+  const mediaDevices = new EventTarget();
+  vi.stubGlobal('navigator', { mediaDevices });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { rtc, pretestStore } = start();
+  const told: DeviceTestError[] = [];
+  pretestStore.onDeviceTestError((error) => told.push(error));
+  const stop = pretestStore.followDevices();
+  await pretestStore.openTestCamera();
+  rtc.tracks[0]!.emit('track-ended');
+  expect([told.at(-1), pretestStore.cameraRenderer]).toEqual([
+    expect.objectContaining({ error: true }),
+    undefined,
+  ]);
+  mediaDevices.dispatchEvent(new Event('devicechange'));
+  await vi.waitFor(() => expect(pretestStore.cameraRenderer).toBeDefined());
+  stop();
+});
+
 test('a list says that the permission is missing, unlike one that is only empty', async () => {
   const { pretestStore } = start();
   const refusal = Object.assign(new Error('denied'), { code: 'PERMISSION_DENIED' });
