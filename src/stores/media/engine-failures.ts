@@ -16,9 +16,14 @@ export function followEngineFailures({ mediaService, appStore }: MediaStore): vo
   const { uiStore, pretestStore, sceneStore } = appStore;
   mediaService.sdkWrapper.on('user-info-updated', ({ type, state, msg }) => {
     if (state === STOPPED) return;
-    pretestStore.error$?.next({ type, error: state === FAILED });
-    if (type === 'audio') sceneStore.missMicrophone(state === FAILED);
-    if (state === FAILED && sceneStore.joiningRTC) fireMediaToast(uiStore, msg);
+    const isGone = state === FAILED;
+    // The device that was chosen doesn't open, and the one from before goes on.
+    const isKept = !isGone && Boolean(msg);
+    if (isKept && type === 'video') pretestStore.updateCameraLabel(mediaService.getCameraLabel());
+    if (isKept && type === 'audio') pretestStore.updateMicrophoneLabel(mediaService.getMicrophoneLabel());
+    pretestStore.error$?.next({ type, error: isGone || isKept });
+    if (type === 'audio') sceneStore.missMicrophone(isGone);
+    if ((isGone || isKept) && sceneStore.joiningRTC) fireMediaToast(uiStore, msg);
   });
   mediaService.sdkWrapper.on('connection-state-change', ({ curState, reason }) => {
     if (curState === CONNECTION_FAILED) fireMediaToast(uiStore, reason);

@@ -115,3 +115,14 @@ test('switching the camera goes to the engine, and its refusal becomes a toast',
   await pretestStore.switchCamera('gone');
   expect([pretestStore.cameraLabel, member.told]).toEqual(['B', ['toast.switch_camera_failed']]);
 });
+
+test('a camera that is busy is not chosen: the one from before goes on, and the user hears of it', async () => {
+  const { fake, member } = start();
+  const { pretestStore } = member.store;
+  const devices = ['A', 'B'].map((name) => ({ deviceid: name, devicename: name }));
+  Object.assign(fake.results, { getVideoDevices: devices, getCurrentVideoDevice: 'B' });
+  await pretestStore.switchCamera('B');
+  fake.results.getCurrentVideoDevice = 'A';
+  fake.events.emit('localVideoStateChanged', 2, 'in use');
+  expect([pretestStore.cameraLabel, member.told]).toEqual(['A', ['toast.media_method_call_failed']]);
+});
