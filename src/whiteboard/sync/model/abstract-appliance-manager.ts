@@ -37,6 +37,7 @@ import type { TextareaBox, TextareaFormat, TextareaSizeMap } from './text/textar
 import {
   hasEditingTextarea,
   releaseAllTextarea,
+  releaseTextareaEditedBy,
   setTextareaFontSize,
   setTextareaFormat,
   setTextareaScale,
@@ -178,6 +179,8 @@ export abstract class AbstractApplianceManager extends Synced {
   }
 
   setMemberState(partial: Partial<MemberStateRecord>): MemberStateRecord {
+    // Also for the tool in hand. What others type goes on.
+    if (partial.currentApplianceName) releaseTextareaEditedBy(this.scene, getAuthorId());
     return this.membersManager.setMemberState(getAuthorId(), partial);
   }
 

@@ -7,8 +7,6 @@ import { beginning } from '../model/members/view-state';
  * all make a new member; it goes on with the tool and the colour of the one before.
  */
 export class OwnMember {
-  /** Its first tool is given to it and nobody's choice: that must not end what others are typing. */
-  isNew = true;
   private id: number | undefined;
   private memberState: MemberStateRecord | undefined;
   /** Only a lost line takes the view mode along; a grant brings one of its own. */
@@ -16,20 +14,17 @@ export class OwnMember {
 
   /** To be called before anybody hears that this client may write. */
   enter(id: number, model: ApplianceManager): void {
-    const isNew = id !== this.id;
-    if (isNew) {
+    if (id !== this.id) {
       if (this.memberState) model.setMemberState(this.memberState);
       if (this.lostViewMode) model.setViewState(beginning(this.lostViewMode));
     }
     this.id = id;
     this.lostViewMode = undefined;
     this.remember(model.getMemberState());
-    this.isNew = isNew;
   }
 
   remember(memberState: MemberStateRecord): void {
     this.memberState = copy(memberState);
-    this.isNew = false;
   }
 
   loseLine(viewMode: ViewMode): void {

@@ -193,7 +193,7 @@ it('keeps the tool and the colour of a member that gives the board back and gets
   await vi.waitFor(() => expect(bob.memberState(3)).toMatchObject(kept));
 });
 
-it("ends everybody's typing when a member chooses a tool, but not when it joins", async () => {
+it("ends a member's typing when it chooses a tool, but not what another one types", async () => {
   const enter = openBoard();
   const first = { currentApplianceName: ApplianceNames.selector };
   const ann = await enter('ann');
@@ -207,8 +207,8 @@ it("ends everybody's typing when a member chooses a tool, but not when it joins"
   bob.setMemberState(first);
   await vi.waitFor(() => expect(ann.memberState(2)).toMatchObject(first));
   expect(ann.applianceManager.hasEditingTextarea()).toBe(true);
-  bob.setMemberState({ currentApplianceName: ApplianceNames.pencil });
-  await vi.waitFor(() => expect(ann.applianceManager.hasEditingTextarea()).toBe(false));
+  ann.setMemberState({ currentApplianceName: ApplianceNames.pencil });
+  expect(ann.applianceManager.hasEditingTextarea()).toBe(false);
 });
 
 it('sends custom events in their order, one by one or together', async () => {

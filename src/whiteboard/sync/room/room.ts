@@ -79,10 +79,7 @@ export class RoomImplement extends RoomPages {
 
   setMemberState(partial: Partial<MemberStateRecord>): MemberStateRecord {
     if (!this.isRoomEnableModify()) return this.state.memberState;
-    if (partial.currentApplianceName) {
-      this.cancelGesture();
-      if (!this.ownMember.isNew) this.releaseTextareas();
-    }
+    if (partial.currentApplianceName) this.cancelGesture();
     const change = () =>
       this.stateTrigger.activeUpdate(() => this.applianceManager.setMemberStateWithCommitter(partial));
     const isNewTool = partial.currentApplianceName !== undefined;
@@ -105,7 +102,7 @@ export class RoomImplement extends RoomPages {
 
   undo(): number {
     if (!this.isRoomEnableModify()) return this.canUndoSteps;
-    if (this.applianceManager.hasEditingTextarea()) this.releaseTextareas();
+    if (this.applianceManager.hasEditingTextarea()) this.endTyping();
     if (this.applianceManager.enableExecute) this.undoStack.undo();
     return this.canUndoSteps;
   }
@@ -267,8 +264,15 @@ export class RoomImplement extends RoomPages {
     this.callbacks.dispatch('willInterceptKeyboardEvent', (listener) => {
       if (listener(event)) isIntercepted = true;
     });
-    if (event.key === 'Escape' && this.canWrite) this.releaseTextareas();
+    // Of the key that closed a dialog, or gave up a composed word, only the end comes here.
+    if (event.type === 'keydown' && event.key === 'Escape' && this.canWrite) this.endTyping();
     return isIntercepted;
+  }
+
+  /** Choosing a tool ends what this member types, and the one in hand changes nothing else. */
+  private endTyping(): void {
+    const { currentApplianceName } = this.applianceManager.getMemberState();
+    this.commit(this.applianceManager.setMemberStateWithCommitter({ currentApplianceName }).committer);
   }
 
   private updateTextarea(box: TextareaBox, identifier: string, hasText: boolean): void {

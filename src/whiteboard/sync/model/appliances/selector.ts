@@ -76,7 +76,10 @@ export class Selector extends Gesture {
 
   select(components: readonly Editable[]): void {
     this.cleanSelectedComponents();
-    for (const component of components) component.selectedBy ??= getAuthorId();
+    for (const component of components) {
+      if (component instanceof TextareaShape) component.completeEdit();
+      component.selectedBy ??= getAuthorId();
+    }
     this.refreshMyEditorRectangleSpace();
   }
 
@@ -180,9 +183,11 @@ export class Selector extends Gesture {
     const { scene } = this.context;
     scene.removeComponent(group);
     const { originX, originY, width, height } = group;
+    // Who still types is interrupted only by a press on his text.
     const isInside = (component: unknown): component is Editable =>
       component instanceof Editable &&
       component.selectable &&
+      !(component instanceof TextareaShape && component.editedBy !== undefined) &&
       component.selectedBy === undefined &&
       !component.locked &&
       component.rectHitTest(originX, originY, width, height);

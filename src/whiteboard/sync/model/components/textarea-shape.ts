@@ -49,9 +49,9 @@ export class TextareaShape extends Editable {
   get isTextEmpty(): boolean {
     return this.textareaBox.originalText === '';
   }
-  /** Nobody takes away or moves what somebody is typing into. */
+  /** What has letters can be taken, also from somebody who hasn't ended it: he may have gone elsewhere. */
   override get selectable(): boolean {
-    return this.editedBy === undefined;
+    return this.editedBy === undefined || !this.isTextEmpty;
   }
   override get locked(): boolean {
     return false;

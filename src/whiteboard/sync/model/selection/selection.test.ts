@@ -122,7 +122,7 @@ it('duplicates and pastes to the centre of the view, as components of their own'
   expect(() => tom.paste({ components: [{ classId: 41 }] }, 0, 0)).toThrow('not the snapshot of a component');
 });
 
-it('the eraser takes each touched component, whoever drew it, but no text in the making', () => {
+it('the eraser takes each touched component, whoever drew it or still types it', () => {
   const { tom, sue, shapes, settle } = withSquares();
   tom.setMemberState({ currentApplianceName: ApplianceNames.text });
   drag(tom, {}, [400, 400]);
@@ -135,5 +135,5 @@ it('the eraser takes each touched component, whoever drew it, but no text in the
   sue.onMouseMove({ x: 2, y: 0, hitTestIdentifies: hits });
   expect(Object.keys(first!.undo)).toEqual([shapes[0].protoKey]);
   settle();
-  expect(tom.scene.componentsCount).toBe(1);
+  expect(tom.scene.componentsCount).toBe(0);
 });

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { strict } from '../../engine/testing/strict';
 import { ApplianceNames } from '../appliances/appliance-names';
 import { TextareaShape, type ApplianceManager } from '../index';
-import { drag, meet } from '../testing/class';
+import { drag, meet, select } from '../testing/class';
 import type { TextareaBox } from './textarea-records';
 
 strict();
@@ -91,4 +91,22 @@ it('one member can end all edits, and nobody loses a text', () => {
     expect(member.hasEditingTextarea()).toBe(false);
     expect(shown(member)).toEqual(['text 0', 'text 1']);
   }
+});
+
+it('who chooses a tool leaves what the others type alone, until he points at it', () => {
+  const { boards, board, settle } = writing(2);
+  for (const [i, member] of boards.entries()) member.updateTextarea(box(`text ${i}`));
+  settle();
+  const typing = () => boards.map((member) => member.hasEditingTextarea());
+  board.setMemberState({ currentApplianceName: ApplianceNames.selector });
+  settle();
+  expect(typing()).toEqual([false, true]);
+  const others = texts(board)[1]!;
+  select(board, others);
+  settle();
+  expect(typing()).toEqual([true, true]);
+  drag(board, { hitTestIdentifies: [others.identifier] }, [0, 0]);
+  settle();
+  expect(typing()).toEqual([true, false]);
+  for (const member of boards) expect(shown(member)).toEqual(['text 0', 'text 1']);
 });
