@@ -48,6 +48,10 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
     await bar.waitFor(PATIENCE);
     await expect.poll(() => overlap(bar, cover), PATIENCE).toBe(false);
   }
+  await toolbar.getByRole('button', { name: 'color' }).click();
+  await page.keyboard.type(' on');
+  // She goes on typing after a click on a control.
+  await expect.poll(() => page.locator('.my-textarea').first().inputValue(), PATIENCE).toBe('text 1 on');
 
   await page
     .locator('[lang]:has(.board)')
