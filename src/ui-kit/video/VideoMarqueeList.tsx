@@ -74,7 +74,7 @@ export function VideoMarqueeList({
       {button('backward', -1)}
       <div ref={strip} className="video-strip">
         {videoStreamList.map((stream, index) => (
-          <div key={index} className="video-item">
+          <div key={stream.uid || index} className="video-item">
             <VideoPlayer {...stream} hideStars={hideStars} {...events} />
           </div>
         ))}

@@ -96,3 +96,13 @@ it('names the user of the tile in what a tool reports, by keyboard too', async (
   await userEvent.click(page.getByRole('button', { name: 'star' }));
   expect(send.mock.calls).toEqual([['amy2']]);
 });
+
+it('takes open tools away with their user: the next tile would inherit them', async () => {
+  const { rerender } = render(row(users(2)));
+  page.getByRole('group', { name: 'u0' }).element().focus();
+  await userEvent.keyboard('{Enter}');
+  const tool = page.getByRole('button', { name: 'open camera' });
+  await expect.element(tool).toBeVisible();
+  rerender(row(users(2).slice(1)));
+  await expect.element(tool).not.toBeInTheDocument();
+});
