@@ -1,6 +1,6 @@
 import { ReplyCode, Role, RoomType, sceneRole, type SceneRole } from '../../src/wire/rest';
 import { RoomCommand, type UserRecord } from '../../src/wire/room';
-import { isPodiumFull, leaveHandsUp } from './hands-up';
+import { isPodiumFull, leaveHandsUp, raiseHand } from './hands-up';
 import { privateSpeechOf } from './lesson';
 import { liveStreams, userRecord, type Member } from './member';
 import type { Room } from './room';
@@ -79,6 +79,7 @@ export function depart(room: Room, member: Member, departure: 1 | 2, by = member
   member.kept = {
     podium: room.podium.includes(member.userUuid),
     streams: ended.map(({ streamUuid }) => streamUuid),
+    hand: room.raisedHands.includes(member.userUuid),
   };
   member.present = false;
   member.departure = departure;
@@ -92,9 +93,9 @@ export function depart(room: Room, member: Member, departure: 1 | 2, by = member
   leaveHandsUp(room, member, by);
 }
 
-/** The same client is there again after it counted as gone: streams and podium place come back. */
+/** The same client is there again after it counted as gone: streams, podium place and raised hand come back. */
 export function comeBack(room: Room, member: Member): void {
-  const { podium, streams } = member.kept;
+  const { podium, streams, hand } = member.kept;
   // Off the podium nobody could end his stream.
   const hasLostPlace = podium && isPodiumFull(room);
   for (const uuid of hasLostPlace ? [] : streams) {
@@ -102,6 +103,7 @@ export function comeBack(room: Room, member: Member): void {
     if (stream) member.streams.set(uuid, { ...stream, state: 1, updateTime: room.now() });
   }
   appear(room, member);
+  if (hand) raiseHand(room, member);
   if (!podium || hasLostPlace) return;
   room.podium.push(member.userUuid);
   room.announceProperties(['processes'], member);

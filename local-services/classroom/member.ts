@@ -18,7 +18,7 @@ export interface Member {
   /** How it left last: by itself or removed. */
   departure: 1 | 2;
   /** What it had when it left. It gets that back when the same client is there again. */
-  kept: { podium: boolean; streams: string[] };
+  kept: { podium: boolean; streams: string[]; hand?: boolean };
   /** Its last on and off, from an entry within the grace time until it has a stream again. */
   switches?: Pick<StreamRecord, 'videoState' | 'audioState'>;
   /** Reserved for camera and microphone; becomes a record only when something is sent. */

@@ -186,6 +186,21 @@ const cases: Case[] = [
     ],
   },
   {
+    name: 'a hand that was up when the line broke is up again',
+    before: raise,
+    act: async ({ amy, tom }) => {
+      amy.socket!.terminate();
+      await tom.until(() => tom.heard.at(-1)?.cmd === 4);
+      await amy.connect();
+    },
+    messages: [
+      { cmd: 20, data: { offlineUsers: [{ userUuid: 'amy2' }] } },
+      hands([], [], process(4)),
+      { cmd: 20, data: { onlineUsers: [{ userUuid: 'amy2', state: 1 }] } },
+      hands(['amy2'], [], process(1)),
+    ],
+  },
+  {
     name: 'somebody who was on the podium when his line broke comes back beside it, for it was cleared',
     before: async (people) => {
       await accept(people);
