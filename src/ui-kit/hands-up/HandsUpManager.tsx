@@ -46,7 +46,7 @@ function useLastingList(waiting: number, onClick?: HandsUpAnswer) {
     setPinned(false);
   };
   useWatch(waiting, (before = 0) => {
-    if (isPinned && !waiting) changeOpen(false);
+    if (!waiting) changeOpen(false);
     else if (isOpen && waiting < before) setPinned(true);
   });
   const answer: HandsUpAnswer = (...given) => {

@@ -35,3 +35,22 @@ it('keeps the list of hands open while some are up, whichever was answered', asy
   await expect.poll(() => document.querySelector('.hands-up-list')).toBeNull();
   expect(document.activeElement).toBe(page.getByRole('button', { name: 'Raise Hand' }).element());
 });
+
+it('closes the list with the last hand, whoever took it down: the next one would open it over the board', async () => {
+  const hands = (...names: string[]) => (
+    <ClassroomRoot style={{ width: 600, height: 400, paddingTop: 300 }}>
+      <HandsUpManager
+        studentList={names.map((name) => ({ userUuid: name, userName: name, coVideo: false }))}
+      />
+    </ClassroomRoot>
+  );
+  const { rerender } = render(hands('amy'));
+  const card = page.getByRole('button', { name: 'Raise Hand' });
+  await userEvent.hover(card);
+  await expect.element(page.getByText('amy')).toBeVisible();
+  rerender(hands());
+  await userEvent.unhover(card);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  rerender(hands('ben'));
+  expect(document.querySelector('.hands-up-list')).toBeNull();
+});
