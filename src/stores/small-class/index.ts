@@ -4,6 +4,7 @@ import { EduRoleTypeEnum } from '../../session-core';
 import type { BoardStore } from '../board';
 import type { RoomStore } from '../room';
 import { orExplain } from '../ui/error-toast';
+import { pause } from '../wait';
 import { SmallClassRoster } from './roster';
 import { switchDevice } from './switch-device';
 
@@ -58,10 +59,14 @@ export class SmallClassStore extends SmallClassRoster {
     await this.orExplain(eduSDKApi.revokeCoVideo(user));
   }
 
-  /** One star. */
+  /**
+   * One star. It is seen half a second after the answer, and none can be taken back: until then a second click
+   * means the same one.
+   */
   async sendReward(userUuid: string): Promise<void> {
     const { roomUuid } = this;
     await this.orExplain(eduSDKApi.sendRewards({ roomUuid, rewards: [{ userUuid, changeReward: 1 }] }));
+    await pause(1000);
   }
 
   async handleRosterClick(action: string, userUuid: string): Promise<void> {
