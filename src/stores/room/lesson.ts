@@ -157,12 +157,20 @@ export abstract class Lesson extends ClassChat {
   }
 
   async kickOutOnce(userUuid: string, roomUuid: string): Promise<void> {
-    await orExplain(this.appStore.uiStore, eduSDKApi.kickOutOnce({ roomUuid, toUserUuid: userUuid }));
+    await this.remove(userUuid, eduSDKApi.kickOutOnce({ roomUuid, toUserUuid: userUuid }));
   }
 
   /** The user can't come back for a while. */
   async kickOutBan(userUuid: string, roomUuid: string): Promise<void> {
-    await orExplain(this.appStore.uiStore, eduSDKApi.kickOutBan({ roomUuid, toUserUuid: userUuid }));
+    await this.remove(userUuid, eduSDKApi.kickOutBan({ roomUuid, toUserUuid: userUuid }));
+  }
+
+  /** Whoever comes back later has no pen. He is out all the same when the board can't be told. */
+  private async remove(userUuid: string, request: Promise<unknown>): Promise<void> {
+    const { uiStore, boardStore } = this.appStore;
+    await orExplain(uiStore, request);
+    if (boardStore.checkUserPermission(userUuid))
+      await boardStore.revokeUserPermission(userUuid).catch(() => {});
   }
 
   async endRoom(): Promise<void> {

@@ -153,6 +153,19 @@ test('the class goes on for a student who has not yet let the browser use the ca
   await tom.store.destroy();
 });
 
+test('whoever is removed has no pen when he comes back', async () => {
+  const tom = await Member.inClass('tom', { role: Role.teacher });
+  const amy = await Member.inClass('amy');
+  const { boardStore } = tom.store;
+  await vi.waitFor(async () => {
+    await boardStore.grantUserPermission(amy.uuid);
+    expect(boardStore.grantUsers).toEqual([amy.uuid]);
+  }, PATIENCE);
+  await tom.act(() => tom.room.kickOutOnce(amy.uuid, tom.store.roomInfo.roomUuid));
+  await vi.waitFor(() => expect(boardStore.grantUsers).toEqual([]), PATIENCE);
+  await Promise.all([tom, amy].map(({ store }) => store.destroy()));
+});
+
 test('a camera that the user allows only after he has left the podium does not stay on', async () => {
   const tom = await Member.inClass('tom', { role: Role.teacher });
   const amy = await Member.inClass('amy');
