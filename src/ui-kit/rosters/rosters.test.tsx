@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen, within } from '@testing-library/react';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { isOperable } from './is-operable';
 import { loadPinyin } from './pinyin';
@@ -73,4 +73,25 @@ it('reports the action and the user of a cell, and nothing for one that is grey'
   ]);
   rerender(<Roster role="student" dataSource={rows} onClick={click} />);
   expect(screen.queryByText('Kick')).toBeNull();
+});
+
+it('a second click at the same place means nobody whom the first has moved there', () => {
+  const click = vi.fn<(action: string, uid: string) => void>();
+  const roster = (...rows: RosterRow[]) => <Roster role="teacher" dataSource={rows} onClick={click} />;
+  const { container, rerender } = render(roster(person('amy'), person('ben')));
+  const press = (place: number, clientY: number) =>
+    fireEvent.click(within(container).getAllByRole('button', { name: 'CoVideo' })[place]!, {
+      detail: 1,
+      clientY,
+    });
+  press(1, 60);
+  rerender(roster(person('amy'), person('ben', true)));
+  press(1, 60);
+  expect(click.mock.calls).toEqual([['podium', 'ben']]);
+  press(0, 20);
+  press(1, 60);
+  expect(click.mock.calls.slice(1)).toEqual([
+    ['podium', 'ben'],
+    ['podium', 'amy'],
+  ]);
 });
