@@ -73,6 +73,15 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
   });
   await page.getByText('the page around').click();
   await page.keyboard.press('Backspace');
+  await page.getByRole('button', { name: 'Setting' }).click();
+  await page.getByRole('dialog').getByRole('heading').click();
+  await page.keyboard.press('Delete');
+  await page.keyboard.press('Escape');
+  // Somebody puts the class in full screen, and the chat closes in the middle of a sentence.
+  await page.getByRole('textbox', { name: 'Please Input Message' }).fill('Good mor');
+  await page.evaluate(() => globalStore!.boardStore.setFullScreen(true));
+  await page.locator('h1:focus').waitFor(PATIENCE);
+  await page.keyboard.press('Backspace');
   // A press beside the board is one in the classroom.
   await pill.locator('.zoom-value').click();
   expect(await texts.count()).toBe(2);

@@ -131,7 +131,12 @@ function Tab({ entry, prefixCls, onClose }: TabProps) {
       title={typeof entry.tab === 'string' ? entry.tab : undefined}
       // A tab without content has nothing that it could control.
       {...(!entry.children && { 'aria-controls': undefined })}
-      onKeyDown={(event) => event.key === 'Delete' && onClose?.()}
+      onKeyDown={(event) => {
+        if (event.key !== 'Delete' || !onClose) return;
+        // The board would delete what is selected on it.
+        event.stopPropagation();
+        onClose();
+      }}
     >
       <span className={`${prefixCls}-tab-text`}>{entry.tab}</span>
       {onClose && (

@@ -7,7 +7,13 @@ export class Attention {
   private isHeld = false;
 
   watch(board: HTMLElement, signal: AbortSignal): void {
-    const note = (event: Event) => (this.isHeld = event.composedPath().includes(scopeOf(board)));
+    const note = (event: Event) => {
+      const target = event.target as HTMLElement;
+      // There the focus goes by itself, as when the field that had it is gone.
+      if (event.type === 'focusin' && target.tabIndex < 0) return;
+      const isInside = event.composedPath().includes(scopeOf(board));
+      this.isHeld = isInside && (board.contains(target) || !target.matches('input, textarea'));
+    };
     for (const type of ['pointerdown', 'focusin'])
       window.addEventListener(type, note, { capture: true, signal });
   }

@@ -44,6 +44,10 @@ const isForeignField = (target: EventTarget | null, board: Element): boolean =>
   !board.contains(target) &&
   (target.isContentEditable || /^(input|textarea|select)$/i.test(target.tagName));
 
+/** A dialog of the classroom has its keys to itself. A host page may have the whole classroom in one. */
+const isInDialog = (target: EventTarget | null, board: Element): boolean =>
+  target instanceof Element && target.closest('[role="dialog"]')?.contains(board) === false;
+
 const partOf = (target: EventTarget | null): string | undefined =>
   target instanceof Element ? target.closest<HTMLElement>('[data-target]')?.dataset.target : undefined;
 
@@ -189,7 +193,10 @@ export class EventProxyImplement {
     if ((event.isComposing || event.keyCode === COMPOSING_KEY) && !isHeld) return;
     if (event.type === 'keydown' && this.isForNewField()) return;
     const isTaken =
-      !this.attention.isAtBoard || isForeignField(event.target, this.element!) || this.isTaken(event);
+      !this.attention.isAtBoard ||
+      isForeignField(event.target, this.element!) ||
+      isInDialog(event.target, this.element!) ||
+      this.isTaken(event);
     if (!isTaken || isHeld) this.pushKey(event);
   };
 
