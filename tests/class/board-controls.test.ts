@@ -87,6 +87,15 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
   expect(await texts.count()).toBe(2);
   await page.keyboard.press('Backspace');
   await expect.poll(() => texts.count(), PATIENCE).toBe(1);
+
+  // A text that was marked on the page before is no longer what copying means.
+  await page.getByText('the page around').dblclick();
+  const other = (await texts.boundingBox())!;
+  await page.mouse.click(other.x + 15, other.y + 2);
+  await bar.waitFor(PATIENCE);
+  await page.keyboard.press('Control+c');
+  await page.keyboard.press('Control+v');
+  await expect.poll(() => texts.count(), PATIENCE).toBe(2);
 });
 
 it('offers over a shared screen only what works on it', async () => {

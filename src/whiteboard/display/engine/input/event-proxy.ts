@@ -105,6 +105,9 @@ export class EventProxyImplement {
   private readonly onPointerDown = (event: PointerEvent) => {
     const isMainButton = event.pointerType !== 'mouse' || event.button === 0;
     if (!isMainButton || this.isPalm(event) || this.isTaken(event)) return;
+    // A press here leaves the page's marked text marked, and the next copying would mean that.
+    const marked = getSelection();
+    if (marked?.isCollapsed === false) marked.removeAllRanges();
     if (!this.isTouch(event)) this.takeOver(event);
     this.press ??= this.followPress();
     this.pushPointer(event);
