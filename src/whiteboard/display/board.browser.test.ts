@@ -473,6 +473,25 @@ it('the float bar acts on the selection, and its clicks never reach the board', 
   expect(local.events.filter(({ kind }) => kind === 'mouseDown')).toHaveLength(heard);
 });
 
+it('all tools and colours for a text lie on the board of a phone, also at its edge', async () => {
+  element.style.width = '344px';
+  await vi.waitUntil(() => local.view.screen.width === 344);
+  local.useTool(ApplianceNames.text);
+  await press(300, 300);
+  await vi.waitUntil(() => document.activeElement?.matches('.my-textarea'));
+  await userEvent.keyboard('Hey');
+  const outside = () =>
+    [...element.querySelectorAll('.float-bar button')]
+      .filter((button) => button.getBoundingClientRect().right > 344)
+      .map((button) => button.ariaLabel);
+  await userEvent.click(page.getByRole('button', { name: 'Text colour' }));
+  expect(outside()).toEqual([]);
+  local.useTool(ApplianceNames.selector);
+  await userEvent.click(element.querySelector('.textarea-container')!, { force: true });
+  await expect.element(page.getByRole('button', { name: 'Delete' })).toBeVisible();
+  expect(outside()).toEqual([]);
+});
+
 it('a handle resizes the selection', async () => {
   drawBy(ApplianceNames.rectangle, [-100, 0], [100, 100]);
   local.useTool(ApplianceNames.selector);

@@ -35,7 +35,9 @@ const sum = (values: readonly number[]): number => values.reduce((total, value) 
 
 /** Wherever there is room beside the target: above first. */
 export function placementOf(items: readonly Size[], target: Rectangle, screen: Size): Placement {
-  const boxWidth = BarPadding.left + BarPadding.right + sum(items.map(({ width }) => width));
+  const wanted = BarPadding.left + BarPadding.right + sum(items.map(({ width }) => width));
+  // On a phone the items give way, or the last ones would lie outside.
+  const boxWidth = Math.min(wanted, screen.width);
   const boxHeight = BarPadding.top + BarPadding.bottom + Math.max(0, ...items.map(({ height }) => height));
   const width = boxWidth + BarMargin.left + BarMargin.right;
   const height = boxHeight + BarMargin.top + BarMargin.bottom;
