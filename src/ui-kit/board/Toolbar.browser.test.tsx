@@ -1,4 +1,4 @@
-import { cleanup, render } from '@testing-library/react';
+import { cleanup, fireEvent, render } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -71,6 +71,18 @@ it('opens the colours with the width that was last chosen there', async () => {
   await expect.element(slider).not.toBeInTheDocument();
   await userEvent.keyboard('{Enter}');
   await expect.element(slider).toHaveAttribute('aria-valuenow', '5');
+});
+
+it('keeps the colours open for the next touch, and closes them behind the mouse', async () => {
+  board(<Colors label="Colors" />);
+  await button('Colors').click();
+  await expect.element(button('Blue')).toBeVisible();
+  const leave = (pointerType: string) => fireEvent.pointerLeave(button('Blue').element(), { pointerType });
+  leave('touch');
+  await new Promise((resolve) => setTimeout(resolve, TIP_DELAY));
+  await expect.element(button('Colors')).toHaveAttribute('aria-expanded', 'true');
+  leave('mouse');
+  await expect.element(button('Colors')).toHaveAttribute('aria-expanded', 'false');
 });
 
 it('keeps no press from the board under a panel that fades', async () => {

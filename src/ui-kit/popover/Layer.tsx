@@ -91,7 +91,7 @@ export function Layer(props: LayerProps) {
               style={props.style}
               data-state={state.open ? 'open' : 'closed'}
               onPointerEnter={state.stay}
-              onPointerLeave={state.leave}
+              onPointerLeave={(event) => !isTouch(event) && state.leave()}
               // The tooltip of the control with the focus lies on top, and would keep the key to itself.
               onKeyDown={(event) => {
                 if (event.key !== 'Escape') return;
