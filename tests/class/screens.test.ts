@@ -17,7 +17,15 @@ it('keeps the class as it is when the board takes the whole page', async () => {
   const teacher = amy.page.getByRole('group', { name: 'tom' });
   await teacher.locator('video').waitFor(PATIENCE);
   const field = amy.page.getByRole('textbox', { name: 'Please Input Message' });
-  await field.fill('half a sentence');
+  await field.fill('half a');
+
+  // The keyboard of a tablet takes its part of the page, and gives it back.
+  const minimise = amy.page.getByRole('button', { name: 'message', expanded: true });
+  await amy.page.setViewportSize({ width: 1280, height: 400 });
+  await minimise.waitFor(PATIENCE);
+  await amy.page.setViewportSize({ width: 1280, height: 720 });
+  await minimise.waitFor({ state: 'detached', ...PATIENCE });
+  await amy.page.keyboard.type(' sentence');
 
   await tom.page.getByRole('button', { name: 'full screen' }).click();
   await teacher.waitFor({ state: 'detached', ...PATIENCE });

@@ -27,7 +27,9 @@ function useFloating(): boolean {
   const isFloating = useRoomForm() !== 'wide' || isFullScreen;
   const { chatCollapse, toggleChatMinimize } = useChatContext();
   const follow = useEffectEvent((collapse: boolean) => {
-    if (collapse !== chatCollapse) toggleChatMinimize();
+    // A tablet's keyboard may leave the room as low as on a phone: who writes goes on.
+    const isWriting = !isFullScreen && document.activeElement?.matches('.chat-text');
+    if (collapse !== chatCollapse && !isWriting) toggleChatMinimize();
   });
   useEffect(() => follow(isFloating), [isFloating]);
   return isFloating;
