@@ -32,7 +32,7 @@ const TextField = ({
   />
 );
 
-const NameField = (props: TextFieldProps & Pick<InputProps, 'autoFocus'>) => (
+const NameField = (props: TextFieldProps & Pick<InputProps, 'autoFocus' | 'autoCapitalize'>) => (
   <TextField
     {...props}
     {...{
@@ -76,6 +76,8 @@ export function HomeForm(props: HomeProps) {
       {debug && <IdFields {...props} />}
       <NameField
         autoFocus
+        // A phone would write "Math", which is another room than "math".
+        autoCapitalize="none"
         label={transI18n('home.roomName')}
         placeholder="home.roomName_placeholder"
         value={roomName}
