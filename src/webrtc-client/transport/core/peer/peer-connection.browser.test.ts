@@ -31,3 +31,15 @@ test('what an application has set in place of a hook is passed by', async () => 
   });
   await expect(pc.setOfferSDP(await pc.createOfferSDP())).resolves.toBeUndefined();
 });
+
+test('an answer that fails is told of, but not once the connection is closed', async () => {
+  const pc = new SubscribePeerConnection({ turnServer: { mode: 'off', servers: [] } });
+  const tell = vi.spyOn(logger, 'error');
+  onTestFinished(() => tell.mockRestore());
+  const fail = () => expect(pc.setAnswerSDP('no answer')).rejects.toThrow('SET_ANSWER_FAILED');
+  await pc.setOfferSDP(await pc.createOfferSDP());
+  await fail();
+  pc.close();
+  await fail();
+  expect(tell).toHaveBeenCalledOnce();
+});

@@ -100,7 +100,8 @@ export class PeerConnectionWrapper {
       // The same answer came twice.
       if ((error as Error).name === 'InvalidStateError' && this.pc.signalingState === 'stable')
         return logger.debug(`[pc-${this.ID}] ignore invalidstate error`);
-      logger.error('set remote answer error', errorText(error));
+      // Whoever has left needs no line.
+      if (!this.isClosed) logger.error('set remote answer error', errorText(error));
       throw new OrvanaRTCError(ErrorCode.SET_ANSWER_FAILED, errorText(error));
     }
   }
