@@ -167,6 +167,21 @@ describe('leave', () => {
     expect(states.slice(2)).toEqual(['DISCONNECTING CONNECTED', 'DISCONNECTED DISCONNECTING LEAVE']);
   });
 
+  it('follows from the end of the page, unless the browser may show that again', async () => {
+    const page = new EventTarget();
+    vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+    vi.stubGlobal('removeEventListener', page.removeEventListener.bind(page));
+    const { client } = await joined();
+    const hide = (persisted: boolean) =>
+      page.dispatchEvent(Object.assign(new Event('pagehide'), { persisted }));
+    hide(true);
+    await pass(0);
+    expect(client.connectionState).toBe('CONNECTED');
+    hide(false);
+    await pass(0);
+    expect(client.connectionState).toBe('DISCONNECTING');
+  });
+
   it('follows from the end of the token, which is told last', async () => {
     const { client, states } = await joined();
     client.on('token-privilege-did-expire', () => states.push('expired'));

@@ -189,7 +189,10 @@ function onJoined(client: OrvanaRTCClient, { channel }: JoinRequest, uid: number
  * also comes with a click on a download link, and before a question that the user answers with "stay".
  */
 function leaveOnUnload(client: OrvanaRTCClient): void {
-  const leave = () => {
+  const leave = ({ persisted }: PageTransitionEvent) => {
+    // At a click on "back" the browser may show the page as it was: whoever had left would hear nobody.
+    // One that sends is always loaded anew, and the others shouldn't wait for its end.
+    if (persisted && !client.localTracks.length) return;
     void client.leave();
     logger.info(`[${client._clientId}] auto leave onpagehide`);
   };
