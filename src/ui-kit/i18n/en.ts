@@ -358,6 +358,7 @@ export const en = {
       disk_full: "The server's disk is full. Delete files that you no longer need.",
       service: 'Something went wrong on the server. Try again in a moment.',
       unconvertible: "The file couldn't be converted.",
+      changed: "The file can't be read any more. Choose it again.",
       connection: 'The connection was lost. Check your network and try again.',
     },
   },

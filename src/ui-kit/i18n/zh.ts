@@ -355,6 +355,7 @@ export const zh: Chinese = {
       disk_full: '服务器磁盘已满，请删除不再需要的文件。',
       service: '服务器出错了，请稍后重试。',
       unconvertible: '文件无法转换。',
+      changed: '文件已无法读取，请重新选择。',
       connection: '网络连接已断开，请检查网络后重试。',
     },
   },

@@ -15,4 +15,6 @@ it("has Chinese words for the converter's reasons, and passes on one that it doe
   expect(failureText(new Error(REASONS.noFont(7)))).toContain('第 7 页');
   expect(failureText(new Error('Out of paper'))).toBe('Out of paper');
   expect(mayPass(new Error('Out of paper'))).toBe(true);
+  // Chromium's words for a file that was saved anew since it was chosen.
+  expect(mayPass(new Error('The requested file could not be read, typically due to …'))).toBe(false);
 });

@@ -20,6 +20,8 @@ const KNOWN: [reason: RegExp, key: string][] = [
   [/disk .*is full/, 'disk_full'],
   [/The service failed/, 'service'],
   [/couldn't be converted|conversion failed/, 'unconvertible'],
+  // The browser, when the file was saved anew or moved since it was chosen.
+  [/could not be (read|found)/, 'changed'],
   [/connection was lost|not connected|failed to fetch|load failed|networkerror|timed out/i, 'connection'],
 ];
 
