@@ -15,7 +15,7 @@ interface DownloadRow extends FileRow {
 
 export interface DownloadListProps {
   files: readonly DownloadRow[];
-  onOpen: (id: string) => void;
+  onOpen: (id: string) => unknown;
   onDownload: (taskUuid: string) => void;
   onDelete: (taskUuid: string) => void;
 }

@@ -6,7 +6,7 @@ import { type FileRow, HeadCell, NameCell, NoFiles } from './file-cells';
 
 export interface FileListProps {
   files: readonly (FileRow & { updateTime: number })[];
-  onOpen: (id: string) => void;
+  onOpen: (id: string) => unknown;
   /** With it, the rows have check boxes. */
   selection?: { ids: readonly string[]; onChange: (ids: string[]) => void };
 }

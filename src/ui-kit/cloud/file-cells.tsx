@@ -1,5 +1,7 @@
+import type { MouseEvent } from 'react';
 import { Placeholder } from '../base/Placeholder';
 import { Col } from '../base/table';
+import { useAnswer } from '../hooks/useAnswer';
 import { transI18n } from '../i18n/translator';
 import { IconBox } from '../icon/IconBox';
 
@@ -12,16 +14,12 @@ export interface FileRow {
   type: string;
 }
 
-export function NameCell({ file, onOpen }: { file: FileRow; onOpen: (id: string) => void }) {
+export function NameCell({ file, onOpen }: { file: FileRow; onOpen: (id: string) => unknown }) {
+  // Files are opened by a double click elsewhere; here that would put a film on the board twice.
+  const open = useAnswer(({ detail }: MouseEvent) => (detail <= 1 ? onOpen(file.id) : undefined));
   return (
     <Col>
-      <button
-        type="button"
-        className="cloud-name"
-        title={file.name}
-        // Files are opened by a double click elsewhere; here that would put a film on the board twice.
-        onClick={({ detail }) => detail <= 1 && onOpen(file.id)}
-      >
+      <button type="button" className="cloud-name" title={file.name} {...open}>
         <IconBox iconType={file.type} />
         <span>{file.name}</span>
       </button>

@@ -11,8 +11,13 @@ export function useDiskAction() {
   };
 }
 
-export function useOpening(): (id: string) => void {
+/** Resolves when the file is on the board. */
+export function useOpening(): (id: string) => Promise<void> {
   const { openCloudResource } = useBoardContext();
   const run = useDiskAction();
-  return (id) => run('cloud.open_failed', openCloudResource(id));
+  return (id) => {
+    const opening = openCloudResource(id);
+    run('cloud.open_failed', opening);
+    return opening;
+  };
 }
