@@ -121,6 +121,19 @@ test.each([
   expect(sceneStore[held]).toBeUndefined();
 });
 
+test.each(['Camera', 'TestCamera'] as const)(
+  'another %s counts as chosen at once, also where the lens is covered',
+  async (device) => {
+    const { rtc, pretestStore } = start();
+    const { web } = pretestStore.mediaService;
+    Object.assign(web!.orvanaWebSdk, { checkVideoTrackIsActive: () => new Promise(() => {}) });
+    await pretestStore[`change${device}`]('a');
+    Object.assign(rtc.tracks[0]!, { setDevice: async () => {}, getTrackLabel: () => 'B' });
+    await pretestStore[`change${device}`]('b');
+    expect(pretestStore.cameraLabel).toBe('B');
+  },
+);
+
 test('switching devices opens none that the room does not ask for, and keeps the choice', async () => {
   const { rtc, pretestStore } = start();
   await pretestStore.loadDevices({ video: true });

@@ -79,7 +79,8 @@ export abstract class ClassDevices extends MainChannel {
     const { cameraTrack } = this;
     if (!cameraTrack) throw new GenericError('no camera track found');
     await cameraTrack.setDevice(deviceId);
-    await this.orvanaWebSdk.checkVideoTrackIsActive(cameraTrack);
+    // It goes to the log alone, and behind a covered lens it takes seconds.
+    void this.orvanaWebSdk.checkVideoTrackIsActive(cameraTrack);
     EduLogger.info(`[orvana-web] changeCamera by deviceId: ${deviceId} success`);
   }
 

@@ -164,8 +164,9 @@ export class OrvanaWebRtcWrapper extends ClassDevices {
     await cameraTestTrack.setDevice(deviceId);
     EduLogger.info('change test camera setDevice success');
     EduLogger.info('change test camera try checkVideoTrackIsActive');
-    await this.orvanaWebSdk.checkVideoTrackIsActive(cameraTestTrack);
-    EduLogger.info('change test camera checkVideoTrackIsActive success');
+    void this.orvanaWebSdk
+      .checkVideoTrackIsActive(cameraTestTrack)
+      .then(() => EduLogger.info('change test camera checkVideoTrackIsActive success'));
   }
 
   async changeTestResolution(config: EncoderConfig | string): Promise<void> {
