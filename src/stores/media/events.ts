@@ -5,7 +5,6 @@ import { EduLogger, GenericErrorWrapper } from '../../session-core';
 import type { MediaServiceEvents } from '../../session-core/media/media-service';
 import type { TrackEnded } from '../../session-core/media/reports';
 import { syncDevicesInTurn } from '../room/local-streams';
-import { allOf } from '../wait';
 import { debounced } from './debounced';
 import { reportDevices } from './device-report';
 import { followEngineFailures } from './engine-failures';
@@ -153,7 +152,7 @@ function followConnection(store: MediaStore, change: MediaServiceEvents['connect
  */
 async function restoreDevices({ appStore }: MediaStore): Promise<void> {
   try {
-    await allOf(syncDevicesInTurn(appStore.roomStore), appStore.pretestStore.returnToChosen());
+    await syncDevicesInTurn(appStore.roomStore).finally(() => appStore.pretestStore.returnToChosen());
   } catch (error) {
     BizLogger.warn(GenericErrorWrapper(error).message);
   }

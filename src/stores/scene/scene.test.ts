@@ -283,8 +283,9 @@ test('a headset that was unplugged is heard again once it is back, also where th
   const changeMicrophone = async (deviceId: string) =>
     void (heard = pretestStore.getAudioDeviceLabelBy(deviceId));
   Object.assign(tom.media, { getMicrophoneLabel: () => heard, changeMicrophone });
-  await tom.scene.closeCamera();
-  tom.media.hold = () => Promise.reject(new Error('missing'));
+  await Promise.all([tom.scene.closeCamera(), tom.scene.closeMicrophone()]);
+  // Another microphone still opens in its place.
+  tom.media.hold = (step) => (step === 'openCamera' ? Promise.reject(new Error('missing')) : undefined);
   comeBack(tom);
   await vi.waitFor(() => expect(heard).toBe('Microphone'));
   await tom.store.destroy();
