@@ -1,5 +1,6 @@
 import { useId } from 'react';
 import { IconButton } from '../base/IconButton';
+import { useMeantUser } from '../hooks/useMeantUser';
 import { transI18n } from '../i18n/translator';
 import { Icon } from '../icon/Icon';
 import type { HandsUpStudent } from './hands-up-props';
@@ -15,8 +16,13 @@ interface StudentsHandsUpCardProps {
 export function StudentsHandsUpCard({ students, onClick }: StudentsHandsUpCardProps) {
   // All rows have the same two buttons: the name says whose they are.
   const id = useId();
+  const holdBack = useMeantUser();
   return students.map((student, index) => (
-    <div key={index} className="hands-up-student">
+    <div
+      key={index}
+      className="hands-up-student"
+      onClickCapture={(event) => holdBack(event, student.userUuid)}
+    >
       <span id={`${id}${index}`} className="hands-up-name" title={student.userName}>
         {student.userName}
       </span>

@@ -31,6 +31,10 @@ it('keeps the list of hands open while some are up, whichever was answered', asy
   // The pointer is above the list now; one that follows the pointer would have gone by then.
   await new Promise((resolve) => setTimeout(resolve, 500));
   await userEvent.click(accept(1));
+  // The last row is another student's now. A second click there doesn't mean him, until a moment later.
+  await userEvent.click(accept(0));
+  await expect.element(page.getByText('ben')).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 1000));
   await userEvent.click(accept(0));
   await expect.poll(() => document.querySelector('.hands-up-list')).toBeNull();
   expect(document.activeElement).toBe(page.getByRole('button', { name: 'Raise Hand' }).element());

@@ -1,6 +1,7 @@
-import { type ComponentProps, type MouseEvent, useId, useRef } from 'react';
+import { type ComponentProps, useId } from 'react';
 import { Col, Row, Table, TableHeader } from '../base/table';
 import { useAnswer } from '../hooks/useAnswer';
+import { useMeantUser } from '../hooks/useMeantUser';
 import { transI18n } from '../i18n/translator';
 import { isOperable } from './is-operable';
 import type { RosterColumn, RosterProps, RosterRow } from './roster-props';
@@ -53,30 +54,16 @@ function Cell({ row, column, nameId, userType, onClick, ...viewer }: CellProps) 
   );
 }
 
-/** A click moves its row. Another one at the same place soon after doesn't mean whoever is there now. */
-function useMeantRow() {
-  const last = useRef({ row: null as Element | null, x: 0, y: 0, at: -Infinity });
-  return (event: MouseEvent<HTMLElement>): void => {
-    const { target, clientX: x, clientY: y, timeStamp: at } = event;
-    const row = (target as Element).closest('[role=row]');
-    const { current: before } = last;
-    const isAgain = at - before.at < 1000 && Math.hypot(x - before.x, y - before.y) < 16;
-    // Only a keyboard clicks without a count, and the focus goes with its row.
-    if (event.detail && isAgain && row !== before.row) event.stopPropagation();
-    else last.current = { row, x, y, at };
-  };
-}
-
 export function RosterTable({ rows, columns, role = '', ...rest }: RosterTableProps) {
   const id = useId();
-  const holdBack = useMeantRow();
+  const holdBack = useMeantUser();
   usePinyin(rows.map(({ name }) => name));
   const visible = columns.filter(
     ({ visibleRoles = [] }) => !visibleRoles.length || visibleRoles.includes(role),
   );
   const align = (index: number) => (index ? 'center' : 'start');
   return (
-    <Table className="roster-table" onClickCapture={holdBack}>
+    <Table className="roster-table">
       <TableHeader>
         {visible.map(({ key, name }, index) => (
           <Col key={key} role="columnheader" align={align(index)} title={transI18n(name)}>
@@ -87,7 +74,7 @@ export function RosterTable({ rows, columns, role = '', ...rest }: RosterTablePr
       {sortRosterRows(rows).map((row, index) => {
         const nameId = `${id}${index}`;
         return (
-          <Row key={row.uid} border={1}>
+          <Row key={row.uid} border={1} onClickCapture={(event) => holdBack(event, row.uid)}>
             {visible.map((column, place) => (
               <Col key={column.key} id={column.key === 'name' ? nameId : undefined} align={align(place)}>
                 <Cell {...{ row, column, nameId, role }} {...rest} />
