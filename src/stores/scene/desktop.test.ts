@@ -22,7 +22,11 @@ function start() {
   const createMediaService = (config: MediaServiceConfig) =>
     new MediaService({ ...config, platform: 'desktop', orvanaSdk: fake.engine });
   const member = Member.offline('tom', { createMediaService });
-  const userService = { startShareScreen: vi.fn<() => void>(), stopShareScreen: vi.fn<() => void>() };
+  const userService = {
+    startShareScreen: vi.fn<() => void>(),
+    stopShareScreen: vi.fn<() => void>(),
+    updateMainStreamState: vi.fn<() => void>(),
+  };
   member.room.record.manager = { userService } as unknown as EduClassroomManager;
   runInAction(() => (member.scene.joiningRTC = true));
   return { fake, member, userService };
@@ -125,4 +129,19 @@ test('a camera that is busy is not chosen: the one from before goes on, and the 
   fake.results.getCurrentVideoDevice = 'A';
   fake.events.emit('localVideoStateChanged', 2, 'in use');
   expect([pretestStore.cameraLabel, member.told]).toEqual(['A', ['toast.media_method_call_failed']]);
+});
+
+test('a camera and a microphone that were busy are tried again at the next click', async () => {
+  const { fake, member } = start();
+  const { scene } = member;
+  runInAction(() => (scene._cameraEduStream = { hasVideo: true, hasAudio: true } as EduStream));
+  for (let click = 1; click <= 2; click++) {
+    const opening = Promise.all([scene.unmuteLocalCamera(), scene.unmuteLocalMicrophone()]);
+    await vi.waitFor(() =>
+      expect(fake.names.filter((name) => OPENINGS.includes(name))).toHaveLength(2 * click),
+    );
+    await vi.waitFor(() => expect(scene._cameraRenderer && scene._microphoneTrack).toBeDefined());
+    for (const medium of ['Video', 'Audio']) fake.events.emit(`local${medium}StateChanged`, 3, 'in use');
+    await opening;
+  }
 });

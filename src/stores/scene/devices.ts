@@ -201,6 +201,8 @@ export abstract class SceneDevices extends SceneWork {
   }
 
   private async turnCameraOn(isOnAgain: () => boolean): Promise<void> {
+    // The desktop engine says yes before it knows that the device is busy: the next click tries it anew.
+    if (!this.isWeb && !this.appStore.mediaStore.device) this.resetCameraTrack();
     const opening = this.openCamera(this.videoEncoderConfiguration);
     const steps = await Promise.allSettled([opening, this.wishes.camera.tell(true)]);
     const failure = steps.find((step) => step.status === 'rejected');
@@ -211,6 +213,7 @@ export abstract class SceneDevices extends SceneWork {
   }
 
   private async turnMicrophoneOn(isOnAgain: () => boolean): Promise<void> {
+    if (!this.isWeb && this.isMicrophoneMissing) this.resetMicrophoneTrack();
     let absence: unknown;
     try {
       await this.openMicrophone().catch((error: unknown) => {
