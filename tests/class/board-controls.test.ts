@@ -49,8 +49,9 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
     await expect.poll(() => overlap(bar, cover), PATIENCE).toBe(false);
   }
   await toolbar.getByRole('button', { name: 'color' }).click();
+  await page.getByRole('button', { name: 'Enable Mute Chat' }).click();
   await page.keyboard.type(' on');
-  // She goes on typing after a click on a control.
+  // She goes on typing after a click on a control, on the board or elsewhere.
   await expect.poll(() => page.locator('.my-textarea').first().inputValue(), PATIENCE).toBe('text 1 on');
 
   await page

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { useGlobalContext } from '../../stores';
 import { Layout, LayoutAside } from '../../ui-kit';
 import { ChatContainer } from '../containers/ChatContainer';
@@ -17,12 +17,25 @@ interface RoomFrameProps {
   children: ReactNode;
 }
 
+const CONTROLS = 'button, [role="button"], .popover, .board';
+
+/** The keyboard stays with the text that is being typed on the board when a control elsewhere is clicked. */
+function keepTyping(event: MouseEvent<HTMLElement>): void {
+  const isTyping = event.currentTarget.querySelector('.board-place textarea:focus');
+  const target = event.target as Element;
+  if (isTyping && target.closest(CONTROLS) && !target.closest('.board-place')) event.preventDefault();
+}
+
 /** What the rooms have in common. */
 export const RoomFrame = observer(function RoomFrame({ kind, tiles, children }: RoomFrameProps) {
   const { isFullScreen } = useGlobalContext();
   useJoining();
   return (
-    <Layout direction="col" className={`room room-${kind}${isFullScreen ? ' room-full-screen' : ''}`}>
+    <Layout
+      direction="col"
+      className={`room room-${kind}${isFullScreen ? ' room-full-screen' : ''}`}
+      onMouseDown={keepTyping}
+    >
       <NavigationBar />
       <Layout className="room-main">
         {children}

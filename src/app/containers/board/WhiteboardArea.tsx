@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type MouseEvent, useEffect } from 'react';
+import { useEffect } from 'react';
 import { EduRoleTypeEnum, EduRoomTypeEnum, isHostRole } from '../../../session-core/enums';
 import { useBoardContext, useRoomContext } from '../../../stores';
 import { BoardToolbar } from './BoardToolbar';
@@ -20,12 +20,6 @@ function controlsFor(userRole: number, roomType: number, hasPermission: boolean)
   return { hasToolbar: isHost || isStudent, hasZoom: isHost || (isStudent && hasPermission) };
 }
 
-/** The keyboard stays with the text that is being typed when a control beside it is clicked. */
-function keepTyping(event: MouseEvent<HTMLElement>): void {
-  const isTyping = event.currentTarget.querySelector('.board-place textarea:focus');
-  if (isTyping && !(event.target as Element).closest('.board-place')) event.preventDefault();
-}
-
 /** The whiteboard with everything that lies on it. */
 export const WhiteboardArea = observer(function WhiteboardArea() {
   const { ready, mountToDOM, hasPermission, isSlideShown, installTools } = useBoardContext();
@@ -33,7 +27,7 @@ export const WhiteboardArea = observer(function WhiteboardArea() {
   useEffect(() => installTools(boardToolTable), [installTools]);
   const { hasToolbar, hasZoom } = controlsFor(userRole, roomType, hasPermission);
   return (
-    <div className={isSlideShown ? 'board board-with-slide' : 'board'} onMouseDown={keepTyping}>
+    <div className={isSlideShown ? 'board board-with-slide' : 'board'}>
       <div className="board-place">
         {ready && <div id="pennet" className="board-view" ref={mountToDOM} />}
       </div>
