@@ -68,7 +68,7 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
   const remove = page.getByRole('button', { name: '删除', exact: true });
   await remove.waitFor(PATIENCE);
   await page.evaluate(() => {
-    const host = Object.assign(document.createElement('p'), { textContent: 'the page around' });
+    const host = Object.assign(document.createElement('p'), { textContent: 'the page around', tabIndex: -1 });
     host.style.cssText = 'position: fixed; top: 0; left: 0; z-index: 9999';
     document.body.append(host);
   });
@@ -78,6 +78,9 @@ it('covers no control, marks the tool in hand, and takes keys only from who is i
   await page.getByRole('dialog').getByRole('heading').click();
   await page.keyboard.press('Delete');
   await page.keyboard.press('Escape');
+  // The page around takes the keyboard by itself, say for a dialog of its own.
+  await page.getByText('the page around').focus();
+  await page.keyboard.press('Backspace');
   // Somebody puts the class in full screen, and the chat closes in the middle of a sentence.
   await page.getByRole('textbox', { name: 'Please Input Message' }).fill('Good mor');
   await page.evaluate(() => globalStore!.boardStore.setFullScreen(true));

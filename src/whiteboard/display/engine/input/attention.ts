@@ -9,9 +9,10 @@ export class Attention {
   watch(board: HTMLElement, signal: AbortSignal): void {
     const note = (event: Event) => {
       const target = event.target as HTMLElement;
-      // There the focus goes by itself, as when the field that had it is gone.
-      if (event.type === 'focusin' && target.tabIndex < 0) return;
       const isInside = event.composedPath().includes(scopeOf(board));
+      // There the focus goes by itself, as when the field that had it is gone.
+      const isHome = target.tabIndex < 0 && (isInside || target.contains(board));
+      if (event.type === 'focusin' && isHome) return;
       this.isHeld = isInside && (board.contains(target) || !target.matches('input, textarea'));
     };
     for (const type of ['pointerdown', 'focusin'])
