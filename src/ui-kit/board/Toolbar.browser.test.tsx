@@ -73,12 +73,12 @@ it('opens the colours with the width that was last chosen there', async () => {
   await expect.element(slider).toHaveAttribute('aria-valuenow', '5');
 });
 
-it('keeps the colours open for the next touch, and closes them behind the mouse', async () => {
+it.each(['touch', 'pen'])('keeps the colours open behind a %s, not behind the mouse', async (hand) => {
   board(<Colors label="Colors" />);
   await button('Colors').click();
   await expect.element(button('Blue')).toBeVisible();
   const leave = (pointerType: string) => fireEvent.pointerLeave(button('Blue').element(), { pointerType });
-  leave('touch');
+  leave(hand);
   await new Promise((resolve) => setTimeout(resolve, TIP_DELAY));
   await expect.element(button('Colors')).toHaveAttribute('aria-expanded', 'true');
   leave('mouse');

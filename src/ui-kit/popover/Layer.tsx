@@ -33,8 +33,9 @@ interface LayerProps {
   children: ReactNode;
 }
 
-/** A finger doesn't hover. */
-const isTouch = (event: React.PointerEvent) => event.pointerType === 'touch';
+/** A finger doesn't hover, and a pen is lifted on its way from a control to its panel. */
+export const isTouch = ({ pointerType }: { pointerType: string }) =>
+  pointerType === 'touch' || pointerType === 'pen';
 
 /** What opens beside its anchor: the ground of tooltips, popovers and lists. */
 export function Layer(props: LayerProps) {

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
-import type { LayerState } from './Layer';
+import { isTouch, type LayerState } from './Layer';
 
 const CONTROLS = 'button:not(:disabled), input:not(:disabled), [tabindex="0"]';
 
@@ -27,7 +27,7 @@ export function usePanelKeys({ open, setOpen }: LayerState, opensByClick: boolea
         // Only a keyboard clicks without a count.
         if (detail === 0) enter();
         else if (opensByClick) setOpen(!open);
-        else if ((nativeEvent as PointerEvent).pointerType === 'touch') setOpen(true);
+        else if (isTouch(nativeEvent as PointerEvent)) setOpen(true);
       },
       onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
         if (!goesInBy(event) || event.target !== event.currentTarget) return;
