@@ -5,14 +5,9 @@ import { record, recordDeletion } from '../undo/record';
 import { BackgroundImage, type PptRecord } from './background-image';
 import { ComponentContainer } from './component-container';
 import { Editable } from './editable';
-import { TextareaShape } from './textarea-shape';
 
 /** The slide has steps of its own beside those of the components. */
 const PPT_KEY = 'ppt';
-
-/** What somebody still draws can't be brought back; what somebody types can. */
-const isWhole = (component: Editable): boolean =>
-  component.selectable || (component instanceof TextareaShape && !component.isTextEmpty);
 
 /** One page of the board. */
 export class SceneNode extends ComponentContainer {
@@ -50,8 +45,9 @@ export class SceneNode extends ComponentContainer {
 
   /** Everything but the slide goes. */
   cleanComponents(context: AbstractApplianceManager): void {
+    // What somebody still draws can't be brought back; what somebody types can.
     for (const component of this.components)
-      if (component instanceof Editable && isWhole(component)) recordDeletion(context, component);
+      if (component instanceof Editable && component.selectable) recordDeletion(context, component);
     this.components = this.components.filter((component) => component instanceof BackgroundImage);
   }
 
