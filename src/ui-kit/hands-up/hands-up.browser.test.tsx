@@ -1,4 +1,4 @@
-import { cleanup, render } from '@testing-library/react';
+import { cleanup, fireEvent, render } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -30,11 +30,10 @@ it('keeps the list of hands open while some are up, whichever was answered', asy
   await expect.element(page.getByText('amy')).not.toBeInTheDocument();
   // The pointer is above the list now; one that follows the pointer would have gone by then.
   await new Promise((resolve) => setTimeout(resolve, 500));
-  await userEvent.click(accept(1));
-  // The last row is another student's now. A second click there doesn't mean him, until a moment later.
-  await userEvent.click(accept(0));
+  // The last row is another student's after the first click. A second one at the same place doesn't mean him.
+  for (const row of [1, 0]) fireEvent.click(accept(row).element(), { detail: 1 });
+  await expect.element(page.getByText('cat')).not.toBeInTheDocument();
   await expect.element(page.getByText('ben')).toBeVisible();
-  await new Promise((resolve) => setTimeout(resolve, 1000));
   await userEvent.click(accept(0));
   await expect.poll(() => document.querySelector('.hands-up-list')).toBeNull();
   expect(document.activeElement).toBe(page.getByRole('button', { name: 'Raise Hand' }).element());
