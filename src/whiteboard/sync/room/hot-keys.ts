@@ -100,8 +100,10 @@ export class HotKeyTable {
   }
 }
 
+/** The field of a text on the board is read-only unless somebody types there. */
 const isField = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
+  !(target as Partial<HTMLTextAreaElement>).readOnly &&
   (target.isContentEditable || /^(input|textarea|select)$/i.test(target.tagName));
 
 /** Keys in a field belong to the field, and who has marked a text on the page copies that. */
