@@ -112,7 +112,7 @@ it('takes the text of a button away with the click, as it covers the last line o
   await expect.element(tip).not.toBeInTheDocument();
 });
 
-it('shows no text of the button to which a dialog gives the focus back', async () => {
+it('shows no text of the button to which a dialog gives the focus back, and leaves the page where it is', async () => {
   const Room = () => {
     const [isOpen, setOpen] = useState(false);
     return (
@@ -122,7 +122,7 @@ it('shows no text of the button to which a dialog gives the focus back', async (
       </>
     );
   };
-  board(<Room />);
+  board(<Room />, 3000);
   const tip = page.getByRole('tooltip', { name: 'Setting' });
   await userEvent.keyboard('{Tab}');
   await expect.element(button('Setting')).toHaveFocus();
@@ -130,6 +130,11 @@ it('shows no text of the button to which a dialog gives the focus back', async (
   await expect.element(button('Setting')).toHaveFocus();
   await new Promise((resolve) => setTimeout(resolve, TIP_DELAY));
   await expect.element(tip).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  scrollTo(0, 2000);
+  await userEvent.keyboard('{Escape}');
+  await expect.element(button('Setting')).toHaveFocus();
+  expect(scrollY).toBe(2000);
 });
 
 it('darkens its lower edge while more tools lie below', async () => {

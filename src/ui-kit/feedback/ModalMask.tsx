@@ -57,7 +57,7 @@ function Mask({ children }: { children: ReactNode }) {
   const [opener] = useState(() => document.activeElement as HTMLElement | null);
   useEffect(
     () => () => {
-      if (!hostHasFocus()) opener?.focus();
+      if (!hostHasFocus()) opener?.focus({ preventScroll: true });
     },
     [opener],
   );
