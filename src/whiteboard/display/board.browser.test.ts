@@ -441,6 +441,38 @@ describe('a text', () => {
     expect(textOf()).toMatchObject({ originalText: 'a', scale: 1.5 });
   });
 
+  it('stays in sight on a smaller board, unless its writer has moved the view off it, until he types on', async () => {
+    const { screen } = local.view;
+    const resize = async (height: number) => {
+      element.style.height = `${height}px`;
+      await vi.waitUntil(() => screen.height === height);
+    };
+    const isInSight = () => {
+      const { top, bottom } = myField()!.getBoundingClientRect();
+      return top >= 0 && bottom <= screen.height;
+    };
+    await press(300, 560);
+    await vi.waitUntil(() => document.activeElement === myField());
+    await userEvent.keyboard('a');
+    await resize(300);
+    await vi.waitFor(() => expect(isInSight()).toBe(true));
+
+    screen.transformCamera({ centerY: 2000 });
+    const isToldOf = new Promise((resolve) =>
+      document.addEventListener('selectionchange', resolve, { once: true }),
+    );
+    const chat = document.body.appendChild(document.createElement('textarea'));
+    onTestFinished(() => chat.remove());
+    chat.focus();
+    await isToldOf;
+    await resize(500);
+    expect(screen.targetCamera.centerY).toBe(2000);
+
+    myField()!.focus();
+    await userEvent.keyboard('b');
+    await vi.waitFor(() => expect(isInSight()).toBe(true));
+  });
+
   it('of somebody else is read-only here, and this screen sends no size for it', async () => {
     const update = vi.spyOn(local.board, 'updateTextarea');
     local.room.act('setMemberState', { currentApplianceName: ApplianceNames.text });

@@ -119,25 +119,44 @@ export function useCaretInSight(
     if (!isMine) return undefined;
     const { glance } = screen;
     const follow = follower(screen);
+    let caret: Rectangle;
+    let lastTyped: string | null = null;
+    let isAway = false;
     const look = () => {
-      if (!field.current) return;
-      const caret = caretOf(field.current, shape);
+      if (!field.current || isAway) return;
+      caret = caretOf(field.current, shape);
       // Near the edge a look is enough: a short word there moves nobody's view.
       const hasFollowed = follow({ ...caret, width: 0, height: 0 });
       // A view that went along needs no glance on top of it.
       const now = hasFollowed ? STRAIGHT : glance.target;
       glance.moveTo(glanceAt(caret, sightOf(field.current, screen), now));
     };
+    /** Whoever moves the view off the caret stays there until he types on, wherever he clicks meanwhile. */
+    const onSelection = () => {
+      const typed = field.current && `${field.current.selectionEnd} ${field.current.value}`;
+      if (typed === lastTyped) return;
+      [lastTyped, isAway] = [typed, false];
+      look();
+    };
+    const onCamera = () =>
+      // After `look`, when it is a new size of the board that moved the view.
+      queueMicrotask(() => {
+        const { x, y } = glance.target;
+        const seen = { ...caret, originX: caret.originX - x, originY: caret.originY - y };
+        isAway = !overlaps(visionOf(screen), seen);
+      });
     const end = new AbortController();
     const { signal } = end;
-    document.addEventListener('selectionchange', look, { signal });
+    document.addEventListener('selectionchange', onSelection, { signal });
     for (const change of ['resize', 'scroll'])
       window.visualViewport?.addEventListener(change, look, { signal });
     screen.addSizeUpdatedListener(look);
-    look();
+    screen.addCameraUpdatedListener(onCamera);
+    onSelection();
     return () => {
       end.abort();
       screen.removeSizeUpdatedListener(look);
+      screen.removeCameraUpdatedListener(onCamera);
       glance.moveTo(STRAIGHT);
     };
   }, [field, shape, screen, isMine]);
