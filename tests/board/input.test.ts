@@ -81,6 +81,35 @@ it('takes only the keys, wheels and fingers that it uses', async () => {
   const touches = ({ page }: Painter) =>
     page.evaluate(() => getComputedStyle(document.querySelector('.pennet-whiteboard')!).touchAction);
   expect([await touches(tom), await touches(amy)]).toEqual(['none', 'auto']);
+  const hand = await Hand.on(amy.page);
+  await hand.write(
+    'finger',
+    [500, 400, 300].map((y) => ({ x: 400, y })),
+  );
+  await expect.poll(() => amy.page.evaluate(() => scrollY)).toBeGreaterThan(200);
+});
+
+it('lets the tap after a fast stroke, or after a fast move of the board, reach its button', async () => {
+  const { tom } = await lesson();
+  await tom.tool('pen');
+  await tom.page.evaluate(() => {
+    const button = document.body.appendChild(document.createElement('button'));
+    button.style.cssText = 'position: fixed; left: 900px; top: 0; width: 100px; height: 100px';
+    button.onclick = () => (button.textContent += 'x');
+  });
+  const session = await tom.page.context().newCDPSession(tom.page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number, fingers = 1) => {
+    const touchPoints = x === undefined ? [] : [100, 300].slice(0, fingers).map((y, id) => ({ x, y, id }));
+    return session.send('Input.dispatchTouchEvent', { type, touchPoints });
+  };
+  for (const fingers of [1, 2, 1, 2]) {
+    await touch('touchStart', 100, fingers);
+    for (let x = 140; x <= 300; x += 40) await touch('touchMove', x, fingers);
+    await touch('touchEnd');
+    await touch('touchStart', 950);
+    await touch('touchEnd');
+  }
+  await expect.poll(() => tom.page.locator('button').last().textContent()).toBe('xxxx');
 });
 
 it('leaves two fingers to the browser while that has the page enlarged', async () => {

@@ -3,6 +3,7 @@ import { clamp } from '../geometry';
 import type { ScreenImplement } from '../screen/screen';
 import { Attention } from './attention';
 import type { EngineEvent } from './engine-event';
+import { isPageEnlarged } from './page-zoom';
 import { RurorozirEventKind as Kind } from './rurorozir-event';
 
 /** Pixels for the wheels that count in lines or pages. */
@@ -95,6 +96,7 @@ export class EventProxyImplement {
     element.addEventListener('pointermove', this.onHover, { signal });
     element.addEventListener('pointerleave', this.onPointerLeave, { signal });
     element.addEventListener('wheel', this.onWheel, { signal, passive: false });
+    element.addEventListener('touchmove', this.onTouchMove, { signal, passive: false });
     element.addEventListener('contextmenu', this.onContextMenu, { signal });
     this.attention.watch(element, signal);
     window.addEventListener('keydown', this.onKey, { signal });
@@ -166,6 +168,13 @@ export class EventProxyImplement {
 
   private readonly onHover = (event: PointerEvent) => {
     if (!this.press && !this.isTouch(event) && !this.isTaken(event)) this.pushPointer(event);
+  };
+
+  /** Chromium takes a fast stroke for a fling, and spends the next tap, on a tool, on stopping it. */
+  private readonly onTouchMove = (event: TouchEvent) => {
+    // Two fingers on an enlarged page are the browser's.
+    const isOurs = event.touches.length === 1 || !isPageEnlarged();
+    if (this.press && this.screen.takesTouches && isOurs && event.cancelable) event.preventDefault();
   };
 
   private readonly onPointerLeave = (event: PointerEvent) => {
