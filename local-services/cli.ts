@@ -28,6 +28,11 @@ function surviveFaults(): void {
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 }
 
+const HOME_PAGE = `To be two people at once, open it in two browser profiles (or one private window),
+  enter the same room name and class type, and be teacher in one and student in the other.
+  A class ends after 30 minutes; for the next one, take another room name.`;
+const OWN_PAGE = 'With OPEN_TOKENS=off, people enter from your own page, with tokens that your server signs.';
+
 /** Runs the services until Ctrl+C. */
 export async function run(
   env = process.env,
@@ -49,9 +54,7 @@ export async function run(
     console.log(`
   The classroom is open:  ${running.address}
 
-  To be two people at once, open it in two browser profiles (or one private window),
-  enter the same room name and class type, and be teacher in one and student in the other.
-  A class ends after 30 minutes; for the next one, take another room name.
+  ${settings.openTokens ? HOME_PAGE : OWN_PAGE}
   Ctrl+C ends everything.
 `);
     return running;
