@@ -203,11 +203,6 @@ export class Classrooms implements ChannelWatcher {
     }
   }
 
-  /** The service's clock was shifted. */
-  clockChanged(): void {
-    for (const room of this.rooms.values()) this.keepTime(room);
-  }
-
   /** For tests: what is still held. */
   timers(): number {
     return this.awaited.size + this.clocks.size + this.mediaEnds.size;
@@ -301,7 +296,7 @@ export class Classrooms implements ChannelWatcher {
     return room.state.state === ClassPhase.closed && room.now() >= room.closedAt + FORGET_CLOSED_MS;
   }
 
-  private forgetOld(): void {
+  forgetOld(): void {
     for (const room of this.rooms.values()) this.keepTime(room);
   }
 

@@ -52,6 +52,7 @@ export function createClassroom(
     open: () => chunkServer.open(),
     close() {
       messaging.close();
+      classrooms.forgetOld();
       classrooms.clear();
       return chunkServer.close();
     },

@@ -82,7 +82,7 @@ export const controlRoutes =
 
     router.on('POST', '/test/clock', ({ body }) => {
       host.shiftClock(optionalNumber(body, 'offset') ?? 0);
-      classrooms.clockChanged();
+      classrooms.forgetOld();
     });
 
     router.on('POST', '/test/config', ({ body }) => {

@@ -168,7 +168,9 @@ it('lets nobody stay at the board of a closed class or come back to it, although
 
 it('keeps the board of a closed class for those who were in it, and not for one who was put out', async () => {
   const { amy, ben, boardId } = await holdAndCloseClass();
-  await shiftClock(DAYS_MS);
+  // Nobody asks for the class any more.
+  services.running.host.shiftClock(DAYS_MS);
+  await services.restart();
   const next = await attend('cat', Role.teacher);
   expect(next.boardId).not.toBe(boardId);
   await services.restart();
