@@ -163,6 +163,8 @@ test('whoever is removed has no pen when he comes back', async () => {
   }, PATIENCE);
   await tom.act(() => tom.room.kickOutOnce(amy.uuid, tom.store.roomInfo.roomUuid));
   await vi.waitFor(() => expect(boardStore.grantUsers).toEqual([]), PATIENCE);
+  // The next test has the same board.
+  await boardStore.room!.untilAnswered();
   await Promise.all([tom, amy].map(({ store }) => store.destroy()));
 });
 
