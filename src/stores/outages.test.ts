@@ -1,5 +1,5 @@
 import { autorun } from 'mobx';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Attendant, backToReality, SimulatedClass } from './testing/simulated/class';
 import { pass } from './testing/simulated/clock';
 import { GOOD } from './testing/simulated/line';
@@ -110,6 +110,20 @@ test.each<[string, (amy: Attendant) => unknown]>([
     expect(amy.member!.media.channel).toBeUndefined();
   },
 );
+
+test('whoever has slept past the end of the class reads that it is over', async () => {
+  const amy = lesson.students[0]!;
+  void amy.open();
+  await pass(3000);
+  const hour = 3_600_000;
+  amy.line!.sleep(hour);
+  await pass(hour - 1);
+  // The steady clock of many computers has stood meanwhile.
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() - hour);
+  await pass(30_000);
+  expect(amy.member!.told).toEqual(['room-end-notice']);
+});
 
 test('whoever is cut off again in the moment of his return comes back the next time', async () => {
   const { teacher: tom, students } = lesson;

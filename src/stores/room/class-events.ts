@@ -105,6 +105,8 @@ async function quit(store: RoomStore, { user, type }: LocalUserRemovedEvent): Pr
 }
 
 async function endWithError(store: RoomStore, error: GenericError): Promise<void> {
+  // The page has slept through the end, and the service has forgotten the class.
+  if (store.clock.isOver) return store.onClassStateChanged(ClassState.close);
   await store.releaseRoom();
   store.appStore.uiStore.fireDialog('generic-error-dialog', { error: lossOf(error) });
 }

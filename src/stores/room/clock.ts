@@ -110,6 +110,13 @@ export class ClassClock {
     return whole * 1000 - this.classTimeDuration;
   }
 
+  /** The service has closed the class. True at once after a sleep, in which the steady clock may have stood. */
+  get isOver(): boolean {
+    const { startTime, duration, closeDelay } = this.schedule!;
+    const slept = Date.now() - steadyNow() - this.lead;
+    return this.service.now + slept > startTime + (duration + closeDelay) * 1000;
+  }
+
   /** One second of the clock; each tick asks for the next one. */
   tick(): void {
     this.time = Date.now();
