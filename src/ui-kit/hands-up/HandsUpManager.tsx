@@ -1,9 +1,10 @@
-import { type ComponentProps, type CSSProperties, useRef, useState } from 'react';
+import { type ComponentProps, type CSSProperties, type PointerEvent, useRef, useState } from 'react';
 import { Card } from '../base/Card';
 import { classNames } from '../class-names';
 import { useWatch } from '../hooks/useWatch';
 import { transI18n } from '../i18n/translator';
 import { Icon, type IconType } from '../icon/Icon';
+import { isTouch } from '../popover/Layer';
 import { Popover, type PopoverProps } from '../popover/Popover';
 import type { HandState, HandsUpStudent } from './hands-up-props';
 import { type HandsUpAnswer, StudentsHandsUpCard } from './StudentsHandsUpCard';
@@ -41,12 +42,14 @@ function useLastingList(waiting: number, onClick?: HandsUpAnswer) {
   const [isOpen, setOpen] = useState(false);
   const [isPinned, setPinned] = useState(false);
   const card = useRef<HTMLDivElement>(null);
+  // ":hover" would also be true long after a tap.
+  const isMouseOnCard = useRef(false);
   const changeOpen = (open: boolean) => {
     setOpen(open);
     setPinned(false);
   };
   useWatch(waiting, (before = 0) => {
-    if (!waiting) changeOpen(false);
+    if (!waiting) changeOpen(isOpen && isMouseOnCard.current);
     else if (isOpen && waiting < before) setPinned(true);
   });
   const answer: HandsUpAnswer = (...given) => {
@@ -56,7 +59,14 @@ function useLastingList(waiting: number, onClick?: HandsUpAnswer) {
     return onClick?.(...given);
   };
   const trigger: PopoverProps['trigger'] = isPinned ? 'click' : 'hover';
-  return { isOpen, card, popover: { visible: isOpen, onVisibleChange: changeOpen, trigger }, answer };
+  const popover = {
+    visible: isOpen,
+    onVisibleChange: changeOpen,
+    trigger,
+    onPointerEnter: (event: PointerEvent) => (isMouseOnCard.current = !isTouch(event)),
+    onPointerLeave: () => (isMouseOnCard.current = false),
+  };
+  return { isOpen, card, popover, answer };
 }
 
 /** The teacher's card: how many students raised a hand, and who. */

@@ -39,14 +39,13 @@ it('keeps the list of hands open while some are up, whichever was answered', asy
   expect(document.activeElement).toBe(page.getByRole('button', { name: 'Raise Hand' }).element());
 });
 
+const hands = (...names: string[]) => (
+  <ClassroomRoot style={{ width: 600, height: 400, paddingTop: 300 }}>
+    <HandsUpManager studentList={names.map((name) => ({ userUuid: name, userName: name, coVideo: false }))} />
+  </ClassroomRoot>
+);
+
 it('closes the list with the last hand, whoever took it down: the next one would open it over the board', async () => {
-  const hands = (...names: string[]) => (
-    <ClassroomRoot style={{ width: 600, height: 400, paddingTop: 300 }}>
-      <HandsUpManager
-        studentList={names.map((name) => ({ userUuid: name, userName: name, coVideo: false }))}
-      />
-    </ClassroomRoot>
-  );
   const { rerender } = render(hands('amy'));
   const card = page.getByRole('button', { name: 'Raise Hand' });
   await userEvent.hover(card);
@@ -56,4 +55,19 @@ it('closes the list with the last hand, whoever took it down: the next one would
   await new Promise((resolve) => setTimeout(resolve, 300));
   rerender(hands('ben'));
   expect(document.querySelector('.hands-up-list')).toBeNull();
+});
+
+it('shows the next hand to the mouse that rests on the card, not after a tap', async () => {
+  const { rerender } = render(hands('amy'));
+  const card = page.getByRole('button', { name: 'Raise Hand' });
+  await userEvent.hover(card);
+  await expect.element(page.getByText('amy')).toBeVisible();
+  rerender(hands());
+  rerender(hands('ben'));
+  await expect.element(page.getByText('ben')).toBeVisible();
+  // Its ":hover" stays behind.
+  fireEvent.pointerEnter(card.element(), { pointerType: 'touch' });
+  rerender(hands());
+  rerender(hands('cat'));
+  await expect.poll(() => document.querySelector('.hands-up-list')).toBeNull();
 });
