@@ -13,6 +13,7 @@ export interface PopoverProps extends Omit<TooltipProps, 'title' | 'overlay'> {
   prefixCls?: string;
   title?: Drawn;
   content?: Drawn;
+  touchLeaveDelay?: number;
 }
 
 const draw = (part: Drawn) => (typeof part === 'function' ? part() : part);
@@ -31,6 +32,7 @@ export function Popover({
   onVisibleChange,
   mouseEnterDelay,
   mouseLeaveDelay,
+  touchLeaveDelay,
   children,
   ...rest
 }: PopoverProps) {
@@ -47,6 +49,7 @@ export function Popover({
       anchorProps={rest}
       anchor={<Slot.Root {...keys.anchor}>{children}</Slot.Root>}
       onPlaced={keys.onPlaced}
+      touchLeaveDelay={touchLeaveDelay}
     >
       {heading && <div className={`${prefixCls}-title`}>{heading}</div>}
       <div className={`${prefixCls}-inner-content`}>{draw(content)}</div>

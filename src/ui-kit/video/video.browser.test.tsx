@@ -1,4 +1,4 @@
-import { cleanup, render } from '@testing-library/react';
+import { cleanup, fireEvent, render } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ClassroomRoot, OrvanaCSSBasement, VideoMarqueeList, VideoPlayer, type VideoPlayerProps } from '..';
@@ -95,6 +95,17 @@ it('names the user of the tile in what a tool reports, by keyboard too', async (
   await userEvent.keyboard('{Enter}');
   await userEvent.click(page.getByRole('button', { name: 'star' }));
   expect(send.mock.calls).toEqual([['amy2']]);
+});
+
+it('takes the tools from the next tile after a tap, but leaves them for a quick second one', async () => {
+  render(row(users(2)));
+  await userEvent.hover(page.getByRole('group', { name: 'u0' }));
+  const tool = page.getByRole('button', { name: 'open camera' });
+  await expect.element(tool).toBeVisible();
+  fireEvent.pointerLeave(tool.element(), { pointerType: 'touch' });
+  const lifted = performance.now();
+  await expect.poll(() => document.querySelector('.tile-tools[data-state="open"]')).toBeNull();
+  expect(performance.now() - lifted).toBeGreaterThan(250);
 });
 
 it('takes open tools away with their user: the next tile would inherit them', async () => {
