@@ -17,3 +17,7 @@ eduSDKApi.updateConfig({ sdkDomain: hosts.developmentRestDomain, appId });
 homeApi.updateConfig({ appId });
 
 createRoot(document.getElementById('root')!).render(<TestAppRoot storage={storage} />);
+
+// A finger that pulls down or swipes would load the page anew or lead back, out of the class. In a frame, the rule would
+// keep the page around it from scrolling.
+if (window === window.top) document.documentElement.style.overscrollBehavior = 'none';

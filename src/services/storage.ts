@@ -17,6 +17,15 @@ class MemoryStorage implements Backend {
   }
 }
 
+/** One of the page's storages, or memory where the user or a frame keeps it shut. */
+export function storageOf(name: 'localStorage' | 'sessionStorage'): Backend {
+  try {
+    return window[name];
+  } catch {
+    return new MemoryStorage();
+  }
+}
+
 function parsed(text: string | null): unknown {
   if (text === null) return null;
   try {
@@ -39,7 +48,7 @@ export class GlobalStorage {
   private storage: Backend = new MemoryStorage();
 
   useSessionStorage(): void {
-    this.storage = sessionStorage;
+    this.storage = storageOf('sessionStorage');
   }
 
   /** Text that isn't JSON comes back as it is. */
@@ -84,7 +93,7 @@ export const globalStorage = new GlobalStorage();
 
 /** The courseware that the test home page hands to a classroom. */
 export class CourseWareStorage {
-  private readonly storage: Backend = localStorage;
+  private readonly storage: Backend = storageOf('localStorage');
 
   /** `text` is the list as JSON. */
   saveCourseWareList(text: string): void {

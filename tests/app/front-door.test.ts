@@ -108,6 +108,19 @@ it.each([
   await page.getByText('Device Setting').waitFor();
 });
 
+it('shows itself in a frame without storage, and lets the page around scroll', async () => {
+  const { page } = await people.open(`${services().origin}/settings.js`);
+  await page.setContent(
+    `<body style="height: 3000px"><iframe sandbox="allow-scripts" src="${services().origin}" width="900" height="600">`,
+  );
+  await page.frameLocator('iframe').getByPlaceholder('Please input your name').hover();
+  const scroll = async () => {
+    await page.mouse.wheel(0, 100);
+    return page.evaluate(() => scrollY);
+  };
+  await expect.poll(scroll).toBeGreaterThan(0);
+});
+
 it('shows the recorder the class of its address, as an observer', async () => {
   const { origin } = services();
   const rtmToken = await services().token('rtm', { user: 'rec0' });

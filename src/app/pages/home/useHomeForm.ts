@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { homeApi } from '../../../services/home-api';
-import { CourseWareStorage } from '../../../services/storage';
+import { CourseWareStorage, storageOf } from '../../../services/storage';
 import type { Language } from '../../../stores';
 import type { CoursewareRecord } from '../../../wire/resources';
 import { pathByPage } from '../../pages';
@@ -10,11 +10,12 @@ import { tellEntryFailure } from './entry-failure';
 import { type HomeForm, launchOption, userUuidOf } from './launch-option';
 
 const LANGUAGE_KEY = 'language';
+const storage = storageOf('sessionStorage');
 
 const emptyForm = (): Omit<HomeForm, 'region'> => ({
   roomName: '',
   userName: '',
-  language: (sessionStorage.getItem(LANGUAGE_KEY) as Language | null) ?? 'en',
+  language: (storage.getItem(LANGUAGE_KEY) as Language | null) ?? 'en',
   duration: 30,
 });
 
@@ -31,7 +32,7 @@ export function useHomeForm() {
   const change = (changed: Partial<HomeForm>) => setValues((current) => ({ ...current, ...changed }));
 
   const changeLanguage = (language: Language) => {
-    sessionStorage.setItem(LANGUAGE_KEY, language);
+    storage.setItem(LANGUAGE_KEY, language);
     change({ language });
   };
   const logIn = async () => {
