@@ -120,25 +120,22 @@ export function useCaretInSight(
     const { glance } = screen;
     const follow = follower(screen);
     let caret: Rectangle;
-    let lastTyped: string | null = null;
+    let lastTyped = '';
     let isAway = false;
     const look = () => {
-      if (!field.current || isAway) return;
+      if (!field.current) return;
       caret = caretOf(field.current, shape);
+      const typed = JSON.stringify([field.current.value, caret]);
+      // Whoever has moved the view off the caret stays there until he types on, wherever he clicks meanwhile.
+      if (isAway && typed === lastTyped) return glance.moveTo(STRAIGHT);
+      [lastTyped, isAway] = [typed, false];
       // Near the edge a look is enough: a short word there moves nobody's view.
       const hasFollowed = follow({ ...caret, width: 0, height: 0 });
       // A view that went along needs no glance on top of it.
       const now = hasFollowed ? STRAIGHT : glance.target;
       glance.moveTo(glanceAt(caret, sightOf(field.current, screen), now));
     };
-    /** Whoever moves the view off the caret stays there until he types on, wherever he clicks meanwhile. */
-    const onSelection = () => {
-      const typed = field.current && `${field.current.selectionEnd} ${field.current.value}`;
-      if (typed === lastTyped) return;
-      [lastTyped, isAway] = [typed, false];
-      look();
-    };
-    const onCamera = () =>
+    const onMove = () =>
       // After `look`, when it is a new size of the board that moved the view.
       queueMicrotask(() => {
         const { x, y } = glance.target;
@@ -147,16 +144,16 @@ export function useCaretInSight(
       });
     const end = new AbortController();
     const { signal } = end;
-    document.addEventListener('selectionchange', onSelection, { signal });
+    document.addEventListener('selectionchange', look, { signal });
     for (const change of ['resize', 'scroll'])
       window.visualViewport?.addEventListener(change, look, { signal });
     screen.addSizeUpdatedListener(look);
-    screen.addCameraUpdatedListener(onCamera);
-    onSelection();
+    screen.addScreenUpdatedListener(onMove);
+    look();
     return () => {
       end.abort();
       screen.removeSizeUpdatedListener(look);
-      screen.removeCameraUpdatedListener(onCamera);
+      screen.removeScreenUpdatedListener(onMove);
       glance.moveTo(STRAIGHT);
     };
   }, [field, shape, screen, isMine]);
