@@ -26,7 +26,7 @@ try {
   console.error(`The desktop classroom can't run: ${error.message}`);
   process.exitCode = 1;
 }
-await services?.close();
+await services?.close().catch((error) => console.error(error.message));
 process.exit();
 
 async function addressOfServices() {
