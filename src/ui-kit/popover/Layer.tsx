@@ -17,7 +17,7 @@ export interface LayerState {
   setOpen(open: boolean): void;
   enter(): void;
   stay(): void;
-  leave(seconds?: number): void;
+  leave(): void;
 }
 
 interface LayerProps {
@@ -26,8 +26,6 @@ interface LayerProps {
   className: string;
   style?: CSSProperties;
   role?: 'tooltip';
-  /** Seconds that it stays behind a finger. Without them it stays until a tap elsewhere. */
-  touchLeaveDelay?: number;
   /** Takes a ref and handlers; what the layer's owner doesn't use itself goes to it too. */
   anchor: ReactElement;
   anchorProps?: Slot.SlotProps;
@@ -94,10 +92,8 @@ export function Layer(props: LayerProps) {
               style={props.style}
               data-state={state.open ? 'open' : 'closed'}
               onPointerEnter={state.stay}
-              onPointerLeave={(event) => {
-                if (!isTouch(event)) state.leave();
-                else if (props.touchLeaveDelay) state.leave(props.touchLeaveDelay);
-              }}
+              // What lies on its anchor hides that.
+              onPointerLeave={(event) => (!isTouch(event) || placement === 'within') && state.leave()}
               // The tooltip of the control with the focus lies on top, and would keep the key to itself.
               onKeyDown={(event) => {
                 if (event.key !== 'Escape') return;

@@ -13,7 +13,6 @@ export interface PopoverProps extends Omit<TooltipProps, 'title' | 'overlay'> {
   prefixCls?: string;
   title?: Drawn;
   content?: Drawn;
-  touchLeaveDelay?: number;
 }
 
 const draw = (part: Drawn) => (typeof part === 'function' ? part() : part);
@@ -32,7 +31,6 @@ export function Popover({
   onVisibleChange,
   mouseEnterDelay,
   mouseLeaveDelay,
-  touchLeaveDelay,
   children,
   ...rest
 }: PopoverProps) {
@@ -49,7 +47,6 @@ export function Popover({
       anchorProps={rest}
       anchor={<Slot.Root {...keys.anchor}>{children}</Slot.Root>}
       onPlaced={keys.onPlaced}
-      touchLeaveDelay={touchLeaveDelay}
     >
       {heading && <div className={`${prefixCls}-title`}>{heading}</div>}
       <div className={`${prefixCls}-inner-content`}>{draw(content)}</div>

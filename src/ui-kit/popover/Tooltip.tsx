@@ -62,7 +62,7 @@ export function Tooltip({
           onFocus={({ currentTarget, relatedTarget }) =>
             relatedTarget && currentTarget.matches(':focus-visible') && hover.enter()
           }
-          onBlur={() => hover.leave()}
+          onBlur={hover.leave}
         >
           {children}
         </Slot.Root>

@@ -43,6 +43,6 @@ export function useHoverOpen(options: HoverOpenOptions, hasContent = true): Laye
     setOpen,
     stay,
     enter: () => setOpenIn(true, mouseEnterDelay),
-    leave: (seconds = mouseLeaveDelay) => setOpenIn(false, seconds),
+    leave: () => setOpenIn(false, mouseLeaveDelay),
   };
 }

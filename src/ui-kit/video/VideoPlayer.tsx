@@ -132,8 +132,6 @@ export const VideoPlayer = memo(function VideoPlayer({
       content={hideControl ? undefined : tools}
       placement={controlPlacement}
       overlayClassName="tile-tools"
-      // They also lie on the next tile. Its tap must not meet them, nor a quick second tap on a tool meet that tile.
-      touchLeaveDelay={0.3}
     >
       <div
         role="group"

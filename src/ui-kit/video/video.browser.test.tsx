@@ -97,15 +97,20 @@ it('names the user of the tile in what a tool reports, by keyboard too', async (
   expect(send.mock.calls).toEqual([['amy2']]);
 });
 
-it('takes the tools from the next tile after a tap, but leaves them for a quick second one', async () => {
-  render(row(users(2)));
-  await userEvent.hover(page.getByRole('group', { name: 'u0' }));
-  const tool = page.getByRole('button', { name: 'open camera' });
-  await expect.element(tool).toBeVisible();
-  fireEvent.pointerLeave(tool.element(), { pointerType: 'touch' });
-  const lifted = performance.now();
-  await expect.poll(() => document.querySelector('.tile-tools[data-state="open"]')).toBeNull();
-  expect(performance.now() - lifted).toBeGreaterThan(250);
+it('keeps the tools of a phone on their tile, and takes them away behind a finger', async () => {
+  const place = { width: 119, height: 119, margin: 100 };
+  render(
+    <ClassroomRoot>
+      <OrvanaCSSBasement />
+      <VideoPlayer uid="amy" username="amy" isHost controlPlacement="within" style={place} />
+    </ClassroomRoot>,
+  );
+  await userEvent.hover(page.getByRole('group', { name: 'amy' }));
+  const star = page.getByRole('button', { name: 'star' });
+  await expect.element(star).toBeVisible();
+  expect(star.element().closest('.tile-tools')!.clientWidth).toBeLessThan(place.width + 16);
+  fireEvent.pointerLeave(star.element(), { pointerType: 'touch' });
+  await expect.element(star).not.toBeInTheDocument();
 });
 
 it('takes open tools away with their user: the next tile would inherit them', async () => {
