@@ -125,7 +125,7 @@ export function useCaretInSight(
     const look = () => {
       if (!field.current) return;
       caret = caretOf(field.current, shape);
-      const typed = JSON.stringify([field.current.value, caret]);
+      const typed = JSON.stringify([field.current.value, field.current.selectionStart, caret]);
       // Whoever has moved the view off the caret stays there until he types on, wherever he clicks meanwhile.
       if (isAway && typed === lastTyped) return glance.moveTo(STRAIGHT);
       [lastTyped, isAway] = [typed, false];
@@ -139,8 +139,8 @@ export function useCaretInSight(
       // After `look`, when it is a new size of the board that moved the view.
       queueMicrotask(() => {
         const { x, y } = glance.target;
-        const seen = { ...caret, originX: caret.originX - x, originY: caret.originY - y };
-        isAway = !overlaps(visionOf(screen), seen);
+        const seen = { originX: caret.originX - x, originY: caret.originY - y, width: 0, height: 0 };
+        isAway = !contains(visionOf(screen), seen);
       });
     const end = new AbortController();
     const { signal } = end;
