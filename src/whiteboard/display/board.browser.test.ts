@@ -519,6 +519,9 @@ it('all tools and colours for a text lie on the board of a phone, also at its ed
   await userEvent.click(page.getByRole('button', { name: 'Text colour' }));
   expect(outside()).toEqual([]);
   local.useTool(ApplianceNames.selector);
+  // The view glides back from the text that has ended.
+  const { screen } = local.view;
+  await vi.waitUntil(() => screen.shownCamera.centerX === screen.targetCamera.centerX);
   await userEvent.click(element.querySelector('.textarea-container')!, { force: true });
   await expect.element(page.getByRole('button', { name: 'Delete' })).toBeVisible();
   expect(outside()).toEqual([]);
