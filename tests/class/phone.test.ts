@@ -82,6 +82,15 @@ it.each<NonNullable<Entry['kind']>>(['One to One Classroom', 'Interactive Small 
     await amy.page.locator('.board-zoom').waitFor(PATIENCE);
     await fitAll();
 
+    // Her tools leave the next tile alone, and hers when a finger has used them.
+    const tile = tom.page.getByRole('group', { name: 'amy', exact: true });
+    const tools = tom.page.locator('.tile-tools');
+    await tile.press('Enter');
+    await tools.waitFor();
+    expect((await tools.boundingBox())!.width).toBeLessThan((await tile.boundingBox())!.width);
+    await tools.dispatchEvent('pointerout', { pointerType: 'touch' });
+    await tools.waitFor({ state: 'detached' });
+
     // The slide can be seen while she writes to the others.
     await amy.page.getByRole('button', { name: 'message' }).click();
     await expect.poll(() => flaws(amy.page)).toEqual([]);

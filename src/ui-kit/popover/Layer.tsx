@@ -44,6 +44,7 @@ export function Layer(props: LayerProps) {
   const content = useRef<HTMLDivElement>(null);
   const container = useLayerContainer();
   const isUpright = useRoomForm() === 'upright';
+  const hidesAnchor = isUpright && placement === 'within';
   const closeFromOutside = ({ target }: Event) => {
     if (!anchorElement.current?.contains(target as Node)) state.setOpen(false);
   };
@@ -92,8 +93,7 @@ export function Layer(props: LayerProps) {
               style={props.style}
               data-state={state.open ? 'open' : 'closed'}
               onPointerEnter={state.stay}
-              // What lies on its anchor hides that.
-              onPointerLeave={(event) => (!isTouch(event) || placement === 'within') && state.leave()}
+              onPointerLeave={(event) => (!isTouch(event) || hidesAnchor) && state.leave()}
               // The tooltip of the control with the focus lies on top, and would keep the key to itself.
               onKeyDown={(event) => {
                 if (event.key !== 'Escape') return;

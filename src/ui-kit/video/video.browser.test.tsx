@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render } from '@testing-library/react';
+import { cleanup, render } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ClassroomRoot, OrvanaCSSBasement, VideoMarqueeList, VideoPlayer, type VideoPlayerProps } from '..';
@@ -95,22 +95,6 @@ it('names the user of the tile in what a tool reports, by keyboard too', async (
   await userEvent.keyboard('{Enter}');
   await userEvent.click(page.getByRole('button', { name: 'star' }));
   expect(send.mock.calls).toEqual([['amy2']]);
-});
-
-it('keeps the tools of a phone on their tile, and takes them away behind a finger', async () => {
-  const place = { width: 119, height: 119, margin: 100 };
-  render(
-    <ClassroomRoot>
-      <OrvanaCSSBasement />
-      <VideoPlayer uid="amy" username="amy" isHost controlPlacement="within" style={place} />
-    </ClassroomRoot>,
-  );
-  await userEvent.hover(page.getByRole('group', { name: 'amy' }));
-  const star = page.getByRole('button', { name: 'star' });
-  await expect.element(star).toBeVisible();
-  expect(star.element().closest('.tile-tools')!.clientWidth).toBeLessThan(place.width + 16);
-  fireEvent.pointerLeave(star.element(), { pointerType: 'touch' });
-  await expect.element(star).not.toBeInTheDocument();
 });
 
 it('takes open tools away with their user: the next tile would inherit them', async () => {
