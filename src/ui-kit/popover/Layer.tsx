@@ -44,7 +44,7 @@ export function Layer(props: LayerProps) {
   const content = useRef<HTMLDivElement>(null);
   const container = useLayerContainer();
   const isUpright = useRoomForm() === 'upright';
-  const hidesAnchor = isUpright && placement === 'within';
+  const hidesAnchor = placement === 'within';
   const closeFromOutside = ({ target }: Event) => {
     if (!anchorElement.current?.contains(target as Node)) state.setOpen(false);
   };
