@@ -82,7 +82,7 @@ it.each<NonNullable<Entry['kind']>>(['One to One Classroom', 'Interactive Small 
     await amy.page.locator('.board-zoom').waitFor(PATIENCE);
     await fitAll();
 
-    // Her tools leave the next tile alone, and hers when a finger has used them.
+    // Her tools leave the next tile alone, and go when a finger has used them.
     const tile = tom.page.getByRole('group', { name: 'amy', exact: true });
     const tools = tom.page.locator('.tile-tools');
     await tile.press('Enter');
